@@ -5,8 +5,19 @@ import type {
   MainWindowState,
   PublicConfig,
   RememberedIdentity,
+  TranscriptionInput,
   WindowActivity,
 } from './ipc'
+import type {
+  LocalChat,
+  LocalChatReply,
+  LocalHistory,
+  LocalHistorySave,
+  LocalProbe,
+  LocalProbeResult,
+  LocalSave,
+  PublicAssistantSettings,
+} from './localAssistant'
 import type { LocalSaleResult, OfflineStatus, PosSale, SupplierDraft, SupplierDraftResult } from './offline'
 import type { PrintRequest } from './printing'
 import type { CommandAcknowledgement, RecoveryCommandList, RecoveryRetryResult } from './recovery'
@@ -31,6 +42,18 @@ const recovery = {
 
 /** Everything that the page may ask of the host: argument, answer, and whether it changes anything. */
 export const operations = {
+  assistant: {
+    settings: writes<void, PublicAssistantSettings>(),
+    configure: writes<LocalSave, PublicAssistantSettings>(),
+    probe: writes<LocalProbe, LocalProbeResult>(),
+    chat: writes<LocalChat, LocalChatReply>(),
+    warm: writes<void, void>(),
+    /** Ends the running `chat` or `transcribe`. */
+    cancel: writes<void, void>(),
+    historyLoad: writes<void, LocalHistory>(),
+    historySave: writes<LocalHistorySave, void>(),
+    transcribe: writes<TranscriptionInput, string>(),
+  },
   lifecycle: {
     confirmLeave: reads<void, boolean>(),
     activity: reads<WindowActivity, void>(),
@@ -88,8 +111,15 @@ export const operations = {
 }
 
 /** What the host pushes to the page, by the group and method under which the page subscribes. */
-export type HostEvents = { window: { onState: MainWindowState } }
-export const events: { [G in keyof HostEvents]: (keyof HostEvents[G])[] } = { window: ['onState'] }
+export type HostEvents = {
+  /** A piece of the answer that a running `chat` is writing. */
+  assistant: { onDelta: string }
+  window: { onState: MainWindowState }
+}
+export const events: { [G in keyof HostEvents]: (keyof HostEvents[G])[] } = {
+  assistant: ['onDelta'],
+  window: ['onState'],
+}
 
 export type UpdateCheckResult = { current: string; latest: string; available: boolean; size: number }
 

@@ -191,3 +191,6 @@ export type TranscriptionInput = z.infer<typeof transcriptionInputSchema>
 export const uuidSchema = z.string().regex(/^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i)
 
 export type MainWindowState = { maximized: boolean; focused: boolean }
+
+/** Addresses of server images in the page; the host answers them. */
+export const MEDIA_SCHEME = 'kestav-media'

@@ -1,0 +1,136 @@
+import type { Company } from '../company'
+import { sum } from '../lists'
+import { conflict, invalid } from '../refusal'
+import { timestamp } from '../time'
+import { moveStock, optionOf } from './products'
+
+export interface Supplier {
+  id: number
+  name: string
+  phone: string
+  phone2: string
+  address: string
+  /** Owed to the supplier when the record was made; below 0 when the supplier owed. */
+  opening_balance: number
+  created_at: string
+}
+
+export interface PurchaseItem {
+  product_id: number
+  option: string
+  quantity: number
+  unit_cost: number
+}
+
+export interface Purchase {
+  id: number
+  invoice_no: string
+  /** YYYY-MM-DD */
+  date: string
+  supplier_id: number
+  branch_id: number
+  status: 'draft' | 'confirmed' | 'cancelled'
+  purchase_mode: 'cash' | 'credit' | 'bank'
+  supplier_invoice_no: string
+  notes: string
+  items: PurchaseItem[]
+  /** Taken off the whole invoice. */
+  discount: number
+  shipping: number
+  created_at: string
+}
+
+/** Money that went to a supplier. */
+export interface SupplierPayment {
+  id: number
+  supplier_id: number
+  /** The invoice it was for; null when it went to the account as a whole. */
+  purchase_id: number | null
+  amount: number
+  /** YYYY-MM-DD */
+  date: string
+  /** null when no money moved ("offset": goods sold to the supplier). */
+  treasury_account_id: number | null
+  payment_method: 'cash' | 'bank' | 'offset'
+  document_number: string
+  note: string
+  voucher_id: number | null
+  created_at: string
+}
+
+export const purchaseTotal = (purchase: Purchase) =>
+  sum(purchase.items, (item) => item.quantity * item.unit_cost) - purchase.discount + purchase.shipping
+
+export const purchasePaid = (company: Company, purchase: Purchase) =>
+  sum(
+    company.supplierPayments.rows.filter((payment) => payment.purchase_id === purchase.id),
+    (payment) => payment.amount,
+  )
+
+/** Above 0: the company owes the supplier. */
+export const supplierBalance = (company: Company, supplier: Supplier) =>
+  supplier.opening_balance +
+  sum(
+    company.purchases.rows.filter(({ supplier_id, status }) => supplier_id === supplier.id && status === 'confirmed'),
+    purchaseTotal,
+  ) -
+  sum(
+    company.supplierPayments.rows.filter((payment) => payment.supplier_id === supplier.id),
+    (payment) => payment.amount,
+  )
+
+/** Brings a draft's goods into the branch and owes the supplier for them. */
+export function receivePurchase(company: Company, purchase: Purchase, user_id: number | null, at?: string) {
+  if (purchase.status !== 'draft') throw conflict('فاتورة الشراء معتمدة أو ملغية مسبقاً.')
+  if (!purchase.items.length) throw invalid('أضف منتجاً واحداً على الأقل.')
+  for (const item of purchase.items) optionOf(company.products.get(item.product_id), item.option)
+  purchase.status = 'confirmed'
+  const document = { kind: 'purchase', id: purchase.id }
+  const description = `شراء ${purchase.invoice_no}`
+  for (const item of purchase.items)
+    moveStock(company, {
+      product: company.products.get(item.product_id),
+      option: item.option,
+      branch_id: purchase.branch_id,
+      change: item.quantity,
+      type: 'purchase',
+      description,
+      user_id,
+      document,
+      at,
+    })
+  company.books.post({
+    debit: 'inventory',
+    credit: 'payables',
+    amount: purchaseTotal(purchase),
+    description,
+    branch_id: purchase.branch_id,
+    source: { type: 'purchase', id: purchase.id },
+    at,
+  })
+}
+
+type NewSupplierPayment = Omit<SupplierPayment, 'id' | 'created_at' | 'voucher_id'> & {
+  voucher_id?: number
+  at?: string
+}
+
+/** Pays a supplier out of an account. Refuses more than the account holds. */
+export function paySupplier(company: Company, { at, ...payment }: NewSupplierPayment, branch_id: number) {
+  const { treasury_account_id, amount } = payment
+  if (amount <= 0) throw invalid('أدخل مبلغاً صحيحاً أكبر من صفر.')
+  if (treasury_account_id === null) throw invalid('اختر الحساب المالي.')
+  company.books.expectFunds(treasury_account_id, amount)
+  const created_at = at ?? timestamp(company.now())
+  const paid = company.supplierPayments.add({ voucher_id: null, ...payment, created_at })
+  company.books.post({
+    debit: 'payables',
+    credit: { treasury: treasury_account_id },
+    amount,
+    description: `دفعة للمورد ${company.suppliers.get(payment.supplier_id).name}`,
+    branch_id,
+    source: { type: 'supplier_payment', id: paid.id },
+    at: created_at,
+  })
+  return paid
+}

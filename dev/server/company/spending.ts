@@ -1,0 +1,69 @@
+import type { Company } from '../company'
+import { baghdadMoment, timestamp } from '../time'
+
+export interface ExpenseCategory {
+  key: string
+  label: string
+  icon: string | null
+  builtin: boolean
+}
+
+export const EXPENSE_CATEGORIES: readonly ExpenseCategory[] = [
+  { key: 'salaries', label: 'رواتب', icon: 'users', builtin: true },
+  { key: 'rent', label: 'إيجار', icon: 'home', builtin: true },
+  { key: 'electricity', label: 'كهرباء ومولدة', icon: 'zap', builtin: true },
+  { key: 'transport', label: 'نقل وتوصيل', icon: 'truck', builtin: true },
+  { key: 'internet', label: 'إنترنت واتصالات', icon: 'wifi', builtin: true },
+  { key: 'maintenance', label: 'صيانة', icon: 'wrench', builtin: true },
+  { key: 'hospitality', label: 'ضيافة', icon: 'coffee', builtin: true },
+  { key: 'marketing', label: 'إعلانات', icon: 'megaphone', builtin: true },
+  { key: 'other', label: 'أخرى', icon: 'receipt', builtin: true },
+]
+
+export interface Expense {
+  id: number
+  title: string
+  /** A category's key. */
+  category: string
+  amount: number
+  note: string
+  /** YYYY-MM-DD */
+  expense_date: string
+  /** hh:mm, or "" for any time of that day. */
+  post_time: string
+  treasury_account_id: number | null
+  branch_id: number
+  status: 'posted' | 'scheduled'
+  series: { id: string; index: number; total: number } | null
+  /** Made by paying salaries, and undone only there. */
+  is_payroll: boolean
+  created_at: string
+}
+
+/** Takes the expense out of its account. */
+export function postExpense(company: Company, expense: Expense, at?: string) {
+  company.books.post({
+    debit: expense.category === 'salaries' ? 'salaries' : 'expenses',
+    credit: expense.treasury_account_id ? { treasury: expense.treasury_account_id } : 'accrued_expenses',
+    amount: expense.amount,
+    description: expense.title,
+    branch_id: expense.branch_id,
+    source: { type: 'expense', id: expense.id },
+    at,
+  })
+  expense.status = 'posted'
+}
+
+/** The moment from which a scheduled expense may be posted. */
+export const dueMoment = ({ expense_date, post_time }: Pick<Expense, 'expense_date' | 'post_time'>) =>
+  baghdadMoment(expense_date, post_time || '00:00')
+
+/** Posts the scheduled expenses that have fallen due. One that its account cannot cover waits for money. */
+export function postDueExpenses(company: Company) {
+  const now = timestamp(company.now())
+  for (const expense of company.expenses.rows) {
+    if (expense.status !== 'scheduled' || dueMoment(expense) > now) continue
+    const { treasury_account_id: treasury, amount } = expense
+    if (!treasury || company.books.balance({ treasury }) >= amount) postExpense(company, expense)
+  }
+}

@@ -1,0 +1,53 @@
+import { afterEach, beforeEach, describe, test } from 'vitest'
+import { apiClient } from '../../src/api/kestav/client'
+import { stockStorageApi } from '../../src/api/kestav/stockStorage'
+import { authContract, configContract, displayPreferencesContract } from './contract/core'
+import { ordersContract } from './contract/orders'
+import { type Contract, createWorld, type World } from './contract/world'
+
+/*
+ * Page and server keep the same contract: every operation of the API client is called for real against a company of
+ * its own.
+ *
+ * To add a group:
+ * 1. Write `contract/<group>.ts` with one check an operation; an operation without one does not compile:
+ *
+ *      export const ordersContract: Contract<typeof orders> = {
+ *        async cancel({ company, signIn, server, pages }) {
+ *          await orders.cancel(1)                                  // the reply has passed the group's schema
+ *          expect(company.orders.get(1).status).toBe('ملغي')
+ *          await expect(orders.cancel(1)).rejects.toMatchObject({ kind: 'conflict' })
+ *        },
+ *
+ * 2. Add its line to `contracts`.
+ *
+ * `server.next(path, fault)` loses a reply, `signIn('ali.h')` continues as a cashier, `pages` holds what was printed or
+ * opened. Types: npx tsc -p tsconfig.contract.json. One group alone: npx vitest run dev/server/contract -t orders
+ */
+const groups = { ...apiClient, stockStorageApi }
+const contracts: { [group in keyof typeof groups]?: Contract<(typeof groups)[group]> } = {
+  displayPreferences: displayPreferencesContract,
+  auth: authContract,
+  orders: ordersContract,
+  config: configContract,
+}
+
+// The page core asks the document for the form that has the focus, and tells it of saved forms.
+Object.assign(globalThis, { document: Object.assign(new EventTarget(), { activeElement: null }) })
+
+let world: World
+beforeEach(async () => {
+  world = await createWorld()
+})
+afterEach(() => world.close())
+
+for (const [group, operations] of Object.entries(groups)) {
+  const contract: Record<string, (world: World) => unknown> = contracts[group as keyof typeof groups] ?? {}
+  describe(group, () => {
+    test.each(Object.keys(operations))('%s', async (operation) => {
+      const check = contract[operation]
+      if (!check) throw new Error(`dev/server/contract holds no check of ${group}.${operation}`)
+      await check(world)
+    })
+  })
+}

@@ -1,0 +1,119 @@
+import https from 'node:https'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { type Company, createCompany } from './company'
+import { differences } from './company/differences'
+import { quantityOf } from './company/products'
+import { endOrder, owedOn, payOrder, sell } from './company/sales'
+import { search, slice } from './lists'
+import { CommandKeys } from './revisions'
+import { createDevServer, type DevServer, type Fault } from './server'
+
+describe('the sample company', () => {
+  test('has the same past in every run, and books that agree with its records', () => {
+    const company = createCompany()
+    const again = createCompany()
+    expect(company.orders.rows.at(-1)?.id).toBe(48_216)
+    expect(again.customers.rows).toHaveLength(company.customers.rows.length)
+    const read = ({ orders, customers }: Company) =>
+      orders.rows.map((order) => [order.id, customers.get(order.customer_id).name, order.status, order.items])
+    expect(read(again)).toEqual(read(company))
+    expect(differences(company)).toEqual({})
+  })
+
+  test('stays consistent through a sale, a payment and a return', () => {
+    const company = createCompany({ products: 40, orders: 30 })
+    const product = company.products.get(1)
+    const before = quantityOf(product, 1)
+    const line = { product_id: 1, option: product.options[0]?.name, quantity: 2, price: 10_000 }
+    const order = sell(company, { customer_id: 1, branch_id: 1, user_id: 1, items: [line] })
+    expect(quantityOf(product, 1)).toBe(before - 2)
+    payOrder(company, order, [{ treasury_account_id: 1, amount: 5_000 }], { user_id: 1 })
+    expect(owedOn(order)).toBe(15_000)
+    expect(differences(company)).toEqual({})
+    endOrder(company, order, 'راجع', { user_id: 1 })
+    expect(quantityOf(product, 1)).toBe(before)
+    expect(differences(company)).toEqual({})
+    const locked = sell(company, { customer_id: 1, branch_id: 1, user_id: 1, items: [{ ...line, quantity: 9_999 }] })
+    expect(locked.is_stock_locked).toBe(true)
+    expect(differences(company)).toEqual({})
+  })
+})
+
+describe('requests', () => {
+  let server: DevServer
+  beforeEach(async () => {
+    server = await createDevServer({ products: 20, orders: 20 })
+  })
+  afterEach(() => server.close())
+
+  const session = '/api/v1/desktop/auth/session'
+  const preferences = '/api/v1/desktop/display-preferences'
+  const get = (path: string, cookie: string) => fetch(server.url + path, { headers: { cookie }, redirect: 'manual' })
+  const post = (path: string, body: unknown, cookie = '') =>
+    fetch(server.url + path, { method: 'POST', body: JSON.stringify(body), headers: { cookie }, redirect: 'manual' })
+
+  test('a user signs in, works and signs out', async () => {
+    const login = { tenant_slug: 'alrafidain', username: 'ali.h', password: server.company.password }
+    const wrong = await post('/api/v1/desktop/auth/login', { ...login, password: '1234' })
+    expect([wrong.status, await wrong.json()]).toMatchObject([401, { code: 'invalid_credentials' }])
+    expect((await post('/api/v1/desktop/auth/login', { ...login, username: 'sara.t' })).status).toBe(403)
+
+    const cookie = (await post('/api/v1/desktop/auth/login', login)).headers.get('set-cookie')?.split(';')[0] ?? ''
+    expect(await (await get(session, cookie)).json()).toMatchObject({ ok: true, session: { branch: { id: 1 } } })
+    expect((await post(preferences, { time_format: '24' }, cookie)).status).toBe(403)
+    await post('/api/v1/desktop/auth/logout', undefined, cookie)
+    expect((await get(session, cookie)).headers.get('location')).toBe('/login')
+  })
+
+  test.each<{ name: string; fault: Fault; status: number | 'cut'; applied: boolean }>([
+    { name: 'fails before applying', fault: { before: 503 }, status: 503, applied: false },
+    { name: 'cut before applying', fault: { before: 'drop' }, status: 'cut', applied: false },
+    { name: 'applies, then fails', fault: { after: 502 }, status: 502, applied: true },
+    { name: 'applies, then is cut', fault: { after: 'drop' }, status: 'cut', applied: true },
+    { name: 'other answer', fault: { answer: { status: 409, body: {} } }, status: 409, applied: false },
+    { name: 'ended session', fault: { session: 'ended' }, status: 302, applied: false },
+  ])('a write that $name', async ({ fault, status, applied }) => {
+    const cookie = server.signIn()
+    server.next(`POST ${preferences}`, fault)
+    expect((await get(preferences, cookie)).status).toBe(200)
+    const answer = post(preferences, { time_format: '24' }, cookie)
+    expect(await answer.then((reply) => reply.status).catch(() => 'cut')).toBe(status)
+    expect(server.company.settings.timeFormat).toBe(applied ? '24' : '12')
+    expect((await post(preferences, { time_format: '24' }, cookie)).status).toBe(200)
+    expect(server.received(`POST ${preferences}`).map((request) => request.body)).toEqual([
+      { time_format: '24' },
+      { time_format: '24' },
+    ])
+  })
+})
+
+test('speaks HTTPS to clients that trust its certificate', async () => {
+  const server = await createDevServer({ products: 0, orders: 0, https: true })
+  const status = await new Promise((resolve, reject) => {
+    https
+      .get(`${server.url}/login`, { ca: server.certificate }, (reply) => resolve(reply.statusCode))
+      .on('error', reject)
+  })
+  expect(status).toBe(200)
+  await server.close()
+})
+
+test('an idempotency key applies once, refuses other content and survives a refusal', () => {
+  const keys = new CommandKeys()
+  const refuse = () => {
+    throw new Error('refused')
+  }
+  expect(() => keys.once('a', { amount: 1 }, refuse)).toThrow('refused')
+  expect(keys.once('a', { amount: 2, note: '' }, () => 5)).toBe(5)
+  expect(keys.once('a', { note: '', amount: 2 }, () => 6)).toBe(5)
+  expect(() => keys.once('a', { amount: 3 }, () => 7)).toThrow('معرّف العملية')
+})
+
+test('lists are searched by any spelling, and an early page equals that of the sorted list', () => {
+  const rows = Array.from({ length: 3_000 }, (_, id) => ({ id, key: (id * 7919) % 500, name: `فاطمة ${id}` }))
+  expect(search(rows, 'فاطمه ٢٩٩٩', (row) => row.name).map((row) => row.id)).toEqual([2999])
+  for (const descending of [false, true]) {
+    const sorted = rows.toSorted((a, b) => (descending ? b.key - a.key : a.key - b.key) || a.id - b.id)
+    expect(slice(rows, 25, 50, { by: (row) => row.key, descending })).toEqual(sorted.slice(25, 50))
+  }
+})

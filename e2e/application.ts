@@ -1,0 +1,74 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { test as base, expect, type Page } from '@playwright/test'
+import { createDevServer, type DevServer, type DevServerOptions } from '../dev/server/server'
+import { launchApplication, type RunningApplication } from '../scripts/launch.mjs'
+
+type Options = {
+  /** Of the sample company, such as the number of products. */
+  serverOptions: DevServerOptions
+  /** Who is signed in when the test begins; nobody when null. */
+  user: string | null
+  windowSize: { width: number; height: number }
+}
+type Fixtures = {
+  /** A company of this test's own. */
+  server: DevServer
+  userData: string
+  app: RunningApplication
+  /** The application's page, signed in as `user`. */
+  page: Page
+}
+
+/** Tests of the real application: host, bridge and page, talking to a development server of their own. */
+export const test = base.extend<Options & Fixtures>({
+  serverOptions: [{ products: 300, orders: 300 }, { option: true }],
+  user: ['zainab.k', { option: true }],
+  windowSize: [{ width: 1440, height: 900 }, { option: true }],
+
+  server: async ({ serverOptions }, use) => {
+    const server = await createDevServer(serverOptions)
+    await use(server)
+    await server.close()
+  },
+  userData: async ({ server }, use) => {
+    const folder = await mkdtemp(join(tmpdir(), 'kestav-e2e-'))
+    const settings = { serverUrl: server.url, lastTenantSlug: server.company.slug, lastUsername: 'zainab.k' }
+    await writeFile(join(folder, 'kestav-management.json'), JSON.stringify(settings))
+    await use(folder)
+    await rm(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 })
+  },
+  app: async ({ userData }, use, info) => {
+    const app = await launchApplication({ userData, dist: process.env.KESTAV_DIST })
+    await use(app)
+    if (info.status !== info.expectedStatus) {
+      await info.attach('host output', { body: app.output(), contentType: 'text/plain' })
+      await info.attach('window', { body: await app.page.screenshot(), contentType: 'image/png' }).catch(() => {})
+    }
+    await app.close()
+  },
+  page: async ({ app, server, user, windowSize }, use) => {
+    await app.page.setViewportSize(windowSize)
+    if (user) await signIn(app.page, server, user)
+    await use(app.page)
+  },
+})
+
+export { expect }
+
+export async function signIn(page: Page, server: DevServer, username: string) {
+  await page.getByLabel('اسم المستخدم').fill(username)
+  await page.getByLabel('كلمة المرور').fill(server.company.password)
+  await page.getByRole('button', { name: 'تسجيل الدخول' }).click()
+  await expect(page.getByRole('group', { name: 'التحكم بنافذة التطبيق' })).toBeVisible()
+  await expect(page.getByLabel('كلمة المرور')).toBeHidden()
+}
+
+/** Opens one of the application's windows by its title in the top bar and gives its frame. */
+export async function openWindow(page: Page, label: string, title: string) {
+  await page.getByRole('button', { name: label, exact: true }).click()
+  const frame = page.getByRole('dialog', { name: title })
+  await expect(frame).toHaveAttribute('data-state', 'open')
+  return frame
+}

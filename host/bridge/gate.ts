@@ -1,0 +1,35 @@
+import type { Sender } from '../../platform/types'
+import { type Handlers, operations } from '../../shared/channels'
+import { kestavRequestSchema } from '../../shared/ipc'
+import type { Work } from '../work'
+
+type Handler = (argument: unknown) => Promise<unknown>
+
+/** The only door from the page into the host. Changes stay out while the window closes or a backup is restored. */
+export function createGate(
+  handlers: Handlers,
+  { work, isLeaving, isTrusted }: { work: Work; isLeaving: () => boolean; isTrusted: (sender: Sender) => boolean },
+): (group: string, method: string, argument: unknown, sender: Sender) => Promise<unknown> {
+  return async (group, method, argument, sender) => {
+    const operation = own(own(operations, group), method) as { writes: boolean } | undefined
+    if (!operation) throw new Error(`unknown operation ${group}.${method}`)
+    const handler = own(own(handlers, group), method) as Handler
+
+    async function run(): Promise<unknown> {
+      if (!isTrusted(sender)) throw new Error('untrusted IPC sender')
+      return handler(argument)
+    }
+
+    if (!operation.writes || (group === 'kestav' && method === 'request' && isValidGet(argument))) return run()
+    if (isLeaving()) throw new Error('انتظر إكمال إغلاق التطبيق أو إلغاءه')
+    if (work.restoring) throw new Error('انتظر اكتمال الاستعادة قبل تغيير البيانات')
+    return work.count(run)
+  }
+}
+
+/** Group and method come from the page: "constructor" must find nothing. */
+const own = (table: unknown, name: string): unknown =>
+  table !== undefined && Object.hasOwn(table as object, name) ? (table as Record<string, unknown>)[name] : undefined
+
+const isValidGet = (argument: unknown): boolean =>
+  (argument as { method?: unknown } | undefined)?.method === 'GET' && kestavRequestSchema.safeParse(argument).success

@@ -1,0 +1,266 @@
+import { randomUUID } from 'node:crypto'
+import { readdir, readFile, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import initSqlJs, { type Database, type SqlJsStatic, type SqlValue, type Statement } from 'sql.js'
+import { atomicWriteParts } from './atomicWrite'
+import { SCHEMA } from './offlineSchema'
+import { decryptDatabase, encryptDatabase } from './sealing'
+
+type Row = Record<string, SqlValue>
+
+/** A change that memory already shows and the disk does not. */
+type Change = {
+  action: () => unknown
+  value?: unknown
+  /** Answered already: losing it to a failed disk write costs only a fresh read from the server. */
+  isExpendable: boolean
+  resolve(value: unknown): void
+  reject(error: unknown): void
+}
+
+/** While a disk write takes no longer than this, expendable changes wait for it too. */
+const QUICK_SAVE_MS = 50
+/** Expendable changes reach the disk at the latest after this, or three times the last disk write's duration. */
+const LONGEST_DELAY_MS = 2_000
+
+/**
+ * The offline store: an SQL database in memory, whose sealed image replaces the store file after every change.
+ *
+ * A change runs in memory at once; the disk takes all changes made since its last image together. When that fails,
+ * memory returns to the image that the disk still holds, the first change fails and the others run again.
+ */
+export class OfflineDatabase {
+  /** What the store file holds. */
+  private saved: Uint8Array | null
+  private db: Database
+  private statements = new Map<string, Statement>()
+  /** Changes that `saved` lacks, oldest first. */
+  private changes: Change[] = []
+  private saving = false
+  private delayed: NodeJS.Timeout | undefined
+  private saveDuration = 0
+  private savedVersion: unknown
+  private mustCompact = false
+
+  /** Hears of expendable changes that a failed disk write has undone. */
+  onLoss: (error: unknown) => void = () => {}
+
+  private constructor(
+    private readonly sql: SqlJsStatic,
+    private readonly file: string,
+    private readonly key: Uint8Array,
+    image: Uint8Array | null,
+  ) {
+    this.saved = image
+    this.db = this.load()
+    this.savedVersion = this.version()
+  }
+
+  /** A missing file gives an empty store. Any other file that cannot be opened fails and stays as it is. */
+  static async open(file: string, key: Uint8Array): Promise<OfflineDatabase> {
+    const [sql, sealed] = await Promise.all([initSqlJs(), readIfPresent(file)])
+    await removeLeftovers(file)
+    const store = new OfflineDatabase(sql, file, key, sealed && (await decryptDatabase(sealed, key)))
+    try {
+      if (!store.one("SELECT 1 FROM metadata WHERE key = 'device'")) {
+        const device = randomUUID()
+        await store.write(() => store.run("INSERT INTO metadata VALUES ('device', ?)", [device]))
+      }
+    } catch (error) {
+      store.db.close()
+      throw error
+    }
+    return store
+  }
+
+  /** The first row. */
+  one<T = Row>(sql: string, params: SqlValue[] = []): T | undefined {
+    return this.all<T>(sql, params)[0]
+  }
+
+  all<T = Row>(sql: string, params: SqlValue[] = []): T[] {
+    const statement = this.prepare(sql)
+    try {
+      statement.bind(params)
+      const columns = statement.getColumnNames()
+      const rows: Row[] = []
+      while (statement.step()) {
+        const row: Row = {}
+        for (const [index, value] of statement.get().entries()) row[columns[index] as string] = value
+        rows.push(row)
+      }
+      return rows as T[]
+    } finally {
+      statement.reset()
+    }
+  }
+
+  /** Only inside the action of a write. */
+  run(sql: string, params: SqlValue[] = []): void {
+    const statement = this.prepare(sql)
+    try {
+      statement.run(params)
+    } finally {
+      statement.reset()
+    }
+  }
+
+  /**
+   * Runs the action in a transaction and answers its value once the change is on disk.
+   * The action may run again after a failed disk write: it works on the store alone and draws no ids or times.
+   */
+  write<T>(action: () => T): Promise<T> {
+    return this.change(action, false)
+  }
+
+  /** For copies of what the server holds: a large store answers before the disk has the change. */
+  writeExpendable<T>(action: () => T): Promise<T> {
+    return this.change(action, this.saveDuration > QUICK_SAVE_MS)
+  }
+
+  /** Gives the space of deleted rows back with the next disk write. */
+  compact(): void {
+    this.mustCompact = true
+  }
+
+  /** Every change made so far is on disk or has failed. */
+  async settled(): Promise<void> {
+    if (this.changes.length) await this.write(() => {}).catch(() => {})
+  }
+
+  async close(): Promise<void> {
+    await this.settled()
+    clearTimeout(this.delayed)
+    this.db.close()
+  }
+
+  /** Memory as the disk has it. */
+  private load(): Database {
+    const db = new this.sql.Database(this.saved)
+    // The engine's file system is memory as well: what it would flush there does not outlive the process.
+    db.run('PRAGMA journal_mode = MEMORY; PRAGMA synchronous = OFF; PRAGMA locking_mode = EXCLUSIVE')
+    db.run(SCHEMA)
+    this.statements.clear()
+    return db
+  }
+
+  private prepare(sql: string): Statement {
+    let statement = this.statements.get(sql)
+    if (!statement) {
+      statement = this.db.prepare(sql)
+      this.statements.set(sql, statement)
+    }
+    return statement
+  }
+
+  private change<T>(action: () => T, isExpendable: boolean): Promise<T> {
+    return new Promise((resolve, reject) => {
+      this.apply({ action, isExpendable, resolve: resolve as Change['resolve'], reject })
+    })
+  }
+
+  private apply(change: Change): void {
+    try {
+      change.value = this.transaction(change.action)
+    } catch (error) {
+      change.reject(error)
+      return
+    }
+    if (change.isExpendable) {
+      change.resolve(change.value)
+      change.reject = this.onLoss
+    }
+    this.changes.push(change)
+    this.scheduleSave()
+  }
+
+  private transaction<T>(action: () => T): T {
+    this.db.run('BEGIN IMMEDIATE')
+    try {
+      const value = action()
+      this.db.run('COMMIT')
+      return value
+    } catch (error) {
+      this.db.run('ROLLBACK')
+      throw error
+    }
+  }
+
+  private scheduleSave(): void {
+    if (this.saving || !this.changes.length) return
+    if (this.changes.every((change) => change.isExpendable)) {
+      const delay = Math.max(LONGEST_DELAY_MS, 3 * this.saveDuration)
+      this.delayed ??= setTimeout(() => this.startSave(), delay).unref()
+    } else {
+      this.startSave()
+    }
+  }
+
+  private startSave(): void {
+    clearTimeout(this.delayed)
+    this.delayed = undefined
+    this.saving = true
+    // Changes made in the same turn come along.
+    setImmediate(async () => {
+      const count = this.changes.length
+      try {
+        await this.save()
+        for (const change of this.changes.splice(0, count)) change.resolve(change.value)
+      } catch (error) {
+        this.undo(count, error)
+      }
+      this.saving = false
+      this.scheduleSave()
+    })
+  }
+
+  private async save(): Promise<void> {
+    const version = this.version()
+    if (version === this.savedVersion) return
+    const started = performance.now()
+    if (this.mustCompact) {
+      this.mustCompact = false
+      this.db.run('VACUUM')
+    }
+    const { file, image } = await encryptDatabase(this.db.export(), this.key)
+    await atomicWriteParts(this.file, file)
+    this.saved = image
+    this.savedVersion = version
+    this.saveDuration = performance.now() - started
+  }
+
+  /** Grows with every changed row. */
+  private version(): unknown {
+    return this.one('SELECT total_changes() AS changes')?.changes
+  }
+
+  /** After a failed disk write: `count` changes were in the image that did not get there. */
+  private undo(count: number, error: unknown): void {
+    this.db.close()
+    this.db = this.load()
+    this.savedVersion = this.version()
+    const changes = this.changes
+    this.changes = []
+    const first = changes.slice(0, count).findIndex((change) => !change.isExpendable)
+    for (const [index, change] of changes.entries()) {
+      if (index === first || (index < count && change.isExpendable)) change.reject(error)
+      else this.apply(change)
+    }
+  }
+}
+
+async function readIfPresent(file: string): Promise<Uint8Array | null> {
+  try {
+    return await readFile(file)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
+    throw error
+  }
+}
+
+/** Unfinished copies that a killed process left behind; each is as large as the store. */
+async function removeLeftovers(file: string): Promise<void> {
+  const names = await readdir(dirname(file)).catch(() => [])
+  const leftovers = names.filter((name) => name.startsWith(`${basename(file)}.`) && name.endsWith('.tmp'))
+  await Promise.allSettled(leftovers.map((name) => rm(join(dirname(file), name))))
+}

@@ -1,0 +1,310 @@
+import { randomUUID } from 'node:crypto'
+import type { KestavResponse } from '../shared/ipc'
+import type { SnapshotStatus } from '../shared/offline'
+import {
+  SNAPSHOT_PAGE_SIZE,
+  type SnapshotDataset,
+  type SnapshotManifest,
+  type SnapshotRecord,
+  snapshotManifestSchema,
+  snapshotPageSchema,
+  snapshotRowsSchema,
+} from '../shared/snapshot'
+import { checked } from './bridge/checked'
+import { sha256 } from './digest'
+import { type ContextProvider, isHttpFailure, type OfflineContext, type Sender } from './offlineContext'
+import type { OfflineDatabase } from './offlineDatabase'
+
+type Generation = { id: string; manifest: string | null; error: string | null; stale: number }
+type ActiveGeneration = { scope: string; id: string; stale: boolean; manifest: SnapshotManifest }
+type Dataset = SnapshotManifest['datasets'][number]
+
+/**
+ * The company's lists for reading without the server. A download fills a "staging" generation page by page, may be
+ * interrupted and resumed, and takes the place of the active generation in one write.
+ */
+export class OfflineSnapshot {
+  private running: Promise<void> | null = null
+  private lastManifest: { text: string; manifest: SnapshotManifest } | undefined
+  private parsed: { generation: string; rows: Map<SnapshotDataset, SnapshotRecord[]> } | undefined
+
+  constructor(
+    private readonly store: OfflineDatabase,
+    private readonly context: ContextProvider,
+    /** Ends offline access when the server has ended the session. */
+    private readonly sender: Sender,
+  ) {}
+
+  active(): ActiveGeneration | null {
+    const context = this.context()
+    const row = context && this.generation(context.id, 'active')
+    if (!context || !row?.manifest) {
+      this.parsed = undefined
+      return null
+    }
+    return { scope: context.id, id: row.id, stale: row.stale === 1, manifest: this.readManifest(row.manifest) }
+  }
+
+  /** The active generation's records in their order; shared by all callers, so nobody may change them. */
+  rows(dataset: SnapshotDataset): readonly SnapshotRecord[] {
+    const active = this.active()
+    if (!active) return []
+    if (this.parsed?.generation !== active.id) this.parsed = { generation: active.id, rows: new Map() }
+    let rows = this.parsed.rows.get(dataset)
+    if (!rows) {
+      rows = this.store
+        .all<{ body: string }>(
+          'SELECT body FROM snapshot_records WHERE scope = ? AND generation = ? AND dataset = ? ORDER BY position',
+          [active.scope, active.id, dataset],
+        )
+        .map(({ body }) => JSON.parse(body))
+      this.parsed.rows.set(dataset, rows)
+    }
+    return rows
+  }
+
+  has(dataset: SnapshotDataset): boolean {
+    return this.active()?.manifest.datasets.some(({ name }) => name === dataset) ?? false
+  }
+
+  status(): SnapshotStatus {
+    const active = this.active()
+    const context = this.context()
+    const staging = context && this.generation(context.id, 'staging')
+    const manifest = staging?.manifest ? this.readManifest(staging.manifest) : active?.manifest
+    const total = manifest ? sumOf(manifest.datasets) : 0
+    return {
+      capturedAt: active?.manifest.captured_at ?? null,
+      downloaded: staging ? this.countStored(context.id, staging) : total,
+      total,
+      downloading: this.running !== null,
+      resumable: !!staging,
+      stale: active?.stale ?? false,
+      datasets: active?.manifest.datasets.map(({ name, total }) => ({ name, total })) ?? [],
+      error: staging?.error ?? null,
+    }
+  }
+
+  /** Downloads a new generation and makes it the active one. A call during a download gets that one's outcome. */
+  download(): Promise<void> {
+    this.running ??= this.perform().finally(() => {
+      this.running = null
+    })
+    return this.running
+  }
+
+  /** Forgets an unfinished download. */
+  async reset(): Promise<void> {
+    if (this.running) throw new Error('انتظر اكتمال تنزيل البيانات الجاري.')
+    const context = this.context()
+    if (!context) throw new Error('سجّل الدخول قبل بدء تنزيل جديد.')
+    await this.store.write(() => {
+      this.assertScope(context.id)
+      const staging = this.generation(context.id, 'staging')
+      if (staging) this.drop(context.id, staging.id)
+    })
+  }
+
+  private async perform(): Promise<void> {
+    await this.store.settled()
+    const context = this.context()
+    if (!context) throw new Error('سجّل الدخول أونلاين قبل تنزيل البيانات.')
+    const scope = context.id
+    const generation = await this.begin(scope)
+    try {
+      const manifest = await this.prepare(scope, generation)
+      for (const dataset of manifest.datasets) await this.fetchDataset(scope, manifest, dataset)
+      await this.store.settled()
+      await this.publish(scope, manifest)
+    } catch (error) {
+      const message = (error instanceof Error && error.message) || 'تعذّر التنزيل'
+      // This write also brings the pages received so far to the disk. Should it fail, the first error says more.
+      await this.store
+        .write(() =>
+          this.store.run('UPDATE snapshots SET error = ? WHERE scope = ? AND id = ?', [message, scope, generation.id]),
+        )
+        .catch(() => {})
+      throw error
+    }
+  }
+
+  /** The generation to go on with, or a new one. */
+  private async begin(scope: string): Promise<Generation> {
+    const staging = this.generation(scope, 'staging')
+    const isExpired = staging?.manifest && this.readManifest(staging.manifest).expires_at <= Date.now()
+    if (staging && !isExpired) return staging
+    const id = randomUUID()
+    await this.store.write(() => {
+      this.assertScope(scope)
+      if (staging) this.drop(scope, staging.id)
+      this.store.run("INSERT INTO snapshots (scope, id, state) VALUES (?, ?, 'staging')", [scope, id])
+    })
+    return { id, manifest: null, error: null, stale: 0 }
+  }
+
+  /** Asks the server for the generation's contents: the same ones as before when a download is resumed. */
+  private async prepare(scope: string, { id, manifest: earlier }: Generation): Promise<SnapshotManifest> {
+    const device = this.store.one<{ value: string }>("SELECT value FROM metadata WHERE key = 'device'")?.value ?? null
+    const response = await this.sender({
+      method: 'POST',
+      path: '/api/v1/desktop/snapshots',
+      body: { id, device_id: device },
+      timeoutMs: 60_000,
+    })
+    this.assertScope(scope)
+    if (!response.ok) {
+      if (isHttpFailure(response, 410)) await this.store.write(() => this.drop(scope, id))
+      throw new Error('تعذّر تجهيز النسخة من السيرفر؛ البيانات السابقة محفوظة. أعد التنزيل عند عودة الاتصال.')
+    }
+    const manifest = checked(snapshotManifestSchema, response.data)
+    this.assertScope(scope, manifest)
+    if (manifest.id !== id) throw new Error('معرّف نسخة التنزيل غير مطابق.')
+    const text = JSON.stringify(manifest)
+    if (earlier && earlier !== text) throw new Error('تغيّرت صفحات نسخة التنزيل؛ لم تُستبدل بياناتك.')
+    await this.store.write(() => {
+      this.assertScope(scope)
+      this.store.run('UPDATE snapshots SET manifest = ?, error = NULL WHERE scope = ? AND id = ?', [text, scope, id])
+    })
+    return manifest
+  }
+
+  private async fetchDataset(scope: string, manifest: SnapshotManifest, dataset: Dataset): Promise<void> {
+    const request = (cursor: number): Promise<KestavResponse> => {
+      this.assertScope(scope, manifest)
+      return this.sender({
+        method: 'GET',
+        path: `/api/v1/desktop/snapshots/${manifest.id}/${dataset.name}`,
+        query: { cursor },
+        timeoutMs: 30_000,
+      })
+    }
+    let cursor = this.storedOf(scope, manifest.id, dataset.name)
+    let coming = cursor < dataset.total ? request(cursor) : null
+    while (coming) {
+      const response = await coming
+      this.assertScope(scope, manifest)
+      const records = readPage(response, manifest.id, dataset, cursor)
+      const next = cursor + records.length
+      // The server works on the next page while this one is stored.
+      coming = next < dataset.total ? request(next) : null
+      await this.storePage(scope, manifest, dataset.name, cursor, records)
+      cursor = next
+    }
+  }
+
+  private storePage(
+    scope: string,
+    manifest: SnapshotManifest,
+    dataset: SnapshotDataset,
+    cursor: number,
+    records: SnapshotRecord[],
+  ): Promise<void> {
+    return this.store.writeExpendable(() => {
+      this.assertScope(scope, manifest)
+      // A failed disk write takes earlier pages back.
+      if (this.storedOf(scope, manifest.id, dataset) !== cursor) throw new Error(INTERRUPTED)
+      for (const [index, record] of records.entries()) {
+        this.store.run('INSERT INTO snapshot_records VALUES (?, ?, ?, ?, ?, ?)', [
+          scope,
+          manifest.id,
+          dataset,
+          cursor + index,
+          record.id,
+          JSON.stringify(record),
+        ])
+      }
+    })
+  }
+
+  private async publish(scope: string, manifest: SnapshotManifest): Promise<void> {
+    const { id, datasets } = manifest
+    await this.store.write(() => {
+      this.assertScope(scope, manifest)
+      for (const { name, total } of datasets) {
+        const stored = this.store.one<{ records: number; ids: number }>(
+          `SELECT count(*) AS records, count(DISTINCT record_id) AS ids FROM snapshot_records
+           WHERE scope = ? AND generation = ? AND dataset = ?`,
+          [scope, id, name],
+        )
+        if (stored?.records !== total || stored.ids !== total) {
+          throw new Error('مجموعة التنزيل ناقصة أو تحتوي معرّفات مكررة.')
+        }
+      }
+      this.store.run('DELETE FROM snapshot_records WHERE scope = ? AND generation <> ?', [scope, id])
+      this.store.run('DELETE FROM snapshots WHERE scope = ? AND id <> ?', [scope, id])
+      this.store.run("UPDATE snapshots SET state = 'active', error = NULL WHERE scope = ? AND id = ?", [scope, id])
+      this.store.run('DELETE FROM responses WHERE scope = ?', [scope])
+      this.store.compact()
+    })
+  }
+
+  private assertScope(scope: string, manifest?: SnapshotManifest): void {
+    const context = this.context()
+    if (context?.id !== scope) throw new Error('تغيّر المستخدم أو الفرع؛ توقف تنزيل النسخة.')
+    if (manifest && !isMadeFor(manifest, context)) {
+      throw new Error('نسخة التنزيل لا تطابق المستخدم والفرع والصلاحيات الحالية.')
+    }
+  }
+
+  private generation(scope: string, state: 'staging' | 'active'): Generation | undefined {
+    return this.store.one<Generation>(
+      'SELECT id, manifest, error, stale FROM snapshots WHERE scope = ? AND state = ?',
+      [scope, state],
+    )
+  }
+
+  private drop(scope: string, id: string): void {
+    this.store.run('DELETE FROM snapshot_records WHERE scope = ? AND generation = ?', [scope, id])
+    this.store.run('DELETE FROM snapshots WHERE scope = ? AND id = ?', [scope, id])
+  }
+
+  /** Records are stored without gaps, so the last position tells their number. */
+  private storedOf(scope: string, generation: string, dataset: SnapshotDataset): number {
+    const last = this.store.one<{ position: number | null }>(
+      'SELECT max(position) AS position FROM snapshot_records WHERE scope = ? AND generation = ? AND dataset = ?',
+      [scope, generation, dataset],
+    )
+    return (last?.position ?? -1) + 1
+  }
+
+  private countStored(scope: string, { id, manifest }: Generation): number {
+    const datasets = manifest ? this.readManifest(manifest).datasets : []
+    return datasets.reduce((sum, { name }) => sum + this.storedOf(scope, id, name), 0)
+  }
+
+  /** Asked for every two seconds: the last text is not read again. */
+  private readManifest(text: string): SnapshotManifest {
+    if (this.lastManifest?.text !== text) {
+      this.lastManifest = { text, manifest: checked(snapshotManifestSchema, JSON.parse(text)) }
+    }
+    return this.lastManifest.manifest
+  }
+}
+
+const INTERRUPTED = 'انقطع تنزيل البيانات؛ تقدّمك محفوظ ويمكن استئنافه.'
+
+/** The records of a page that is exactly the one asked for. */
+function readPage(response: KestavResponse, id: string, { name, total }: Dataset, cursor: number): SnapshotRecord[] {
+  if (!response.ok) throw new Error(INTERRUPTED)
+  const page = checked(snapshotPageSchema, response.data)
+  const next = Math.min(cursor + SNAPSHOT_PAGE_SIZE, total)
+  const isAsked = page.id === id && page.dataset === name && page.cursor === cursor && page.next_cursor === next
+  if (!isAsked || page.digest !== sha256(page.rows_json)) {
+    throw new Error('فشل التحقق من صفحة التنزيل؛ بقيت النسخة القديمة محفوظة.')
+  }
+  const records = checked(snapshotRowsSchema, JSON.parse(page.rows_json))
+  if (records.length !== next - cursor) throw new Error('صفحة التنزيل ناقصة؛ لم تُنشر النسخة الجديدة.')
+  return records
+}
+
+function isMadeFor(manifest: SnapshotManifest, { session }: OfflineContext): boolean {
+  return (
+    manifest.tenant_slug === session.tenant.slug &&
+    manifest.user_id === session.user.id &&
+    manifest.branch_id === (session.branch?.id ?? null) &&
+    manifest.branch_scope === (session.branch_scope ?? 'branch') &&
+    manifest.permissions.toSorted().join() === session.permissions.toSorted().join()
+  )
+}
+
+const sumOf = (datasets: Dataset[]): number => datasets.reduce((sum, { total }) => sum + total, 0)

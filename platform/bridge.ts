@@ -1,0 +1,66 @@
+import { randomUUID } from 'node:crypto'
+import exposeBridge from './pageBridge.page.js'
+import { pageScript } from './pageScript'
+import type { Page } from './pages'
+import { openPageWorld, type PageWorld } from './pageWorld'
+import type { DesktopOptions, Sender } from './types'
+
+export type Bridge = Pick<PageWorld, 'exists' | 'run'> & {
+  push(group: string, method: string, value: unknown): void
+  /** Calls that arrive before the promise settles wait for it. */
+  hold(until: Promise<unknown>): void
+}
+
+type Call = { id: number; media?: true; group: string; method: string; argument: unknown }
+
+/** Puts the bridge on the page's global scope and answers its calls. */
+export async function openBridge(
+  page: Page,
+  options: Pick<DesktopOptions, 'bridge' | 'handle' | 'developerTools'> & {
+    allowMedia(): Promise<boolean>
+    onReport(event: string): void
+    onLost(): void
+  },
+): Promise<Bridge> {
+  // Marks byte arrays within the JSON texts. Unguessable, so no record from elsewhere can pass for one.
+  const byteMark = randomUUID()
+  let held: Promise<unknown> = Promise.resolve()
+
+  const encode = (message: unknown) =>
+    JSON.stringify(message, function (this: Record<string, unknown>, key, value) {
+      // Read from its owner: a Buffer has already turned itself into a list here.
+      const bytes = this[key]
+      return bytes instanceof Uint8Array ? { [byteMark]: Buffer.from(bytes).toString('base64') } : value
+    })
+  const decode = (text: string): Call =>
+    text.includes(byteMark)
+      ? JSON.parse(text, (_, value) =>
+          value?.[byteMark] === undefined ? value : new Uint8Array(Buffer.from(value[byteMark], 'base64')),
+        )
+      : JSON.parse(text)
+
+  async function answer(text: string, sender: Sender, reply: (text: string) => void) {
+    const { id, media, group, method, argument } = decode(text)
+    try {
+      await held
+      const value = await (media ? options.allowMedia() : options.handle(group, method, argument, sender))
+      reply(encode({ id, value }))
+    } catch (error) {
+      reply(encode({ id, error: error instanceof Error ? error.message : String(error) }))
+    }
+  }
+
+  const world = await openPageWorld(page, { ...options, onCall: (...call) => void answer(...call) })
+  const { name, operations, events } = options.bridge
+  await page.session.send('Page.addScriptToEvaluateOnNewDocument', {
+    source: pageScript(exposeBridge, { name, operations, events, byteMark }),
+  })
+  return {
+    exists: world.exists,
+    run: world.run,
+    push: (group, method, value) => world.receive(encode({ event: `${group}.${method}`, value })),
+    hold(until) {
+      held = until.catch(() => {})
+    },
+  }
+}

@@ -1,0 +1,112 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { findBrowser } from './findBrowser'
+import { type Connection, connect } from './protocol'
+import { withinTime } from './withinTime'
+
+export type BrowserProcess = Connection & {
+  exited: Promise<unknown>
+  /** Opens the address in a window without tabs and address bar. */
+  openWindow(url: string): Promise<void>
+  close(): Promise<void>
+}
+export type BrowserOptions = { profile: string; headless?: boolean; debugPort?: number }
+
+const FLAGS = [
+  '--no-startup-window',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-default-apps',
+  '--disable-breakpad',
+  '--disable-extensions',
+  '--hide-crash-restore-bubble',
+  '--password-store=basic',
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+  // A server address with http is meant so.
+  '--disable-features=HttpsUpgrades',
+  '--enable-features=DesktopPWAsWindowControlsOverlayWithNoToggle',
+  // Our own addresses are answered here or not at all; the browser's maker is not called.
+  '--host-resolver-rules=MAP *.localhost ~NOTFOUND, MAP *.googleapis.com ~NOTFOUND, MAP *.google.com ~NOTFOUND',
+]
+
+/** What a browser without a display takes for one. */
+const SCREEN = '1600x1000'
+
+const PREFERENCES = {
+  // Otherwise a translation offer covers the Arabic page.
+  translate: { enabled: false },
+  browser: { enable_spellchecking: false },
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  download: { prompt_for_download: true },
+}
+
+/** A cold start from a slow disk takes its time; a browser that a company policy closes to us never answers. */
+const FIRST_ANSWER_MS = 60_000
+const CLOSE_MS = 5_000
+
+export async function startBrowser({ profile, headless, debugPort }: BrowserOptions): Promise<BrowserProcess> {
+  const program = findBrowser()
+  if (!program) throw new Error('no Chromium, Chrome or Edge found; install one or name its program in KESTAV_BROWSER')
+  const environment = await prepareProfile(profile)
+  const common = [
+    `--user-data-dir=${profile}`,
+    // The sandbox refuses to run as root; the second flag hides the warning about that.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  ]
+  const flags = [
+    '--remote-debugging-pipe',
+    ...FLAGS,
+    ...(headless ? ['--headless=new', `--screen-info={${SCREEN}}`] : []),
+    ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
+  ]
+  const child = spawn(program, [...common, ...flags], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    env: environment,
+  })
+  const exited = new Promise((resolve) => child.once('exit', resolve).once('error', resolve))
+  const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  try {
+    await withinTime(FIRST_ANSWER_MS, connection.send('Browser.getVersion'))
+  } catch (error) {
+    child.kill()
+    throw new Error(`${program} can't be used: it runs on the same profile already or a policy forbids its control`, {
+      cause: error,
+    })
+  }
+  return {
+    ...connection,
+    exited,
+    async openWindow(url) {
+      if (headless) return void (await connection.send('Target.createTarget', { url, newWindow: true }))
+      // The second start hands the address over to the running browser and ends.
+      const messenger = spawn(program, [...common, `--app=${url}`], { stdio: 'ignore', env: environment })
+      await once(messenger, 'exit')
+    },
+    async close() {
+      connection.tell('Browser.close')
+      await withinTime(CLOSE_MS, exited).catch(() => child.kill('SIGKILL'))
+      await exited
+    },
+  }
+}
+
+async function prepareProfile(profile: string): Promise<NodeJS.ProcessEnv> {
+  const data = join(profile, 'xdg')
+  await Promise.all([
+    mkdir(join(profile, 'Default'), { recursive: true }),
+    mkdir(join(data, 'icons', 'hicolor'), { recursive: true }),
+  ])
+  await writeFile(join(profile, 'Default', 'Preferences'), JSON.stringify(PREFERENCES), { flag: 'wx' }).catch(() => {})
+  // Installing the page as an application writes a launcher here, not into the user's menu:
+  // started from there it would have no host.
+  return { ...process.env, XDG_DATA_HOME: data }
+}

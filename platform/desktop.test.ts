@@ -1,0 +1,169 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { MainPage } from './mainWindow'
+import { startTestDesktop, type TestDesktop } from './testDesktop'
+
+let app: TestDesktop
+let path: string | undefined
+beforeAll(async () => {
+  app = await startTestDesktop({
+    files: {
+      'page.js': 'globalThis.firstAnswer = bridge.app.echo("early")',
+      'inner.html': '<script>parent.seen = typeof bridge</script>',
+    },
+    media: async ({ pathname }) =>
+      pathname === '/uploads/x.svg' ? { type: 'image/svg+xml', data: Buffer.from(SQUARE) } : null,
+  })
+  // Stands in for the system's browser and notes what it is asked to open.
+  const programs = join(app.folder, 'bin')
+  await mkdir(programs)
+  await writeFile(join(programs, 'xdg-open'), `#!/bin/sh\necho "$1" >> "${app.folder}/opened"\n`, { mode: 0o755 })
+  path = process.env.PATH
+  process.env.PATH = `${programs}:${path}`
+}, 60_000)
+afterAll(async () => {
+  process.env.PATH = path
+  await app.end()
+})
+
+const SQUARE = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>'
+
+test('values cross the bridge and come back as they were', async () => {
+  expect(await app.inPage('firstAnswer')).toBe('early')
+  const record = { text: 'نص "مع" علامات', list: [1, null, true], nested: { empty: {} } }
+  expect(await app.inPage(`bridge.app.echo(${JSON.stringify(record)})`)).toEqual(record)
+  expect(await app.inPage('bridge.app.echo().then((answer) => answer === undefined)')).toBe(true)
+  await app.inPage('bridge.app.pair("a", { b: 1 })')
+  expect(app.calls.at(-1)?.argument).toEqual({ id: 'a', input: { b: 1 } })
+  expect(app.calls.at(-1)?.sender).toEqual({
+    pageId: expect.any(String),
+    topFrame: true,
+    url: 'http://kestav.localhost/index.html',
+  })
+  await expect(app.inPage('bridge.app.fail()')).rejects.toThrow('تعذّر الحفظ')
+})
+
+test('byte arrays stay byte arrays in both directions', async () => {
+  const size = 200_000
+  const sum = `const all = new Uint8Array(${size}).map((_, i) => i); return bridge.app.echo({ file: { data: all } })
+    .then(({ file }) => file.data instanceof Uint8Array && file.data.every((value, i) => value === all[i]))`
+  expect(await app.inPage(`(() => { ${sum} })()`)).toBe(true)
+  const { file } = app.calls.at(-1)?.argument as { file: { data: Uint8Array } }
+  expect(file.data).toBeInstanceOf(Uint8Array)
+  expect(file.data.length).toBe(size)
+})
+
+test('every subscriber hears the host until it unsubscribes', async () => {
+  await app.inPage(`
+    globalThis.heard = []
+    globalThis.stop = bridge.app.onNews((news) => heard.push(['first', news]))
+    bridge.app.onNews((news) => heard.push(['second', news]))`)
+  const tell = async (news: string) => {
+    app.desktop.main.push('app', 'onNews', news)
+    // A later answer proves that the event has arrived.
+    await app.inPage('bridge.app.echo()')
+  }
+  await tell('one')
+  await app.inPage('stop(); stop()')
+  await tell('two')
+  expect(await app.inPage('heard')).toEqual([
+    ['first', 'one'],
+    ['second', 'one'],
+    ['second', 'two'],
+  ])
+})
+
+test('a frame within the page gets no bridge', async () => {
+  const load = `new Promise((resolve) => {
+    const frame = document.body.appendChild(document.createElement('iframe'))
+    frame.onload = () => resolve(seen)
+    frame.src = '/inner.html'
+  })`
+  expect(await app.inPage(load)).toBe('undefined')
+})
+
+test('images come through the private scheme', async () => {
+  const width = (address: string) => `new Promise((resolve) => {
+    const image = new Image()
+    image.onload = () => resolve(image.naturalWidth)
+    image.onerror = () => resolve('refused')
+    image.src = '${address}'
+  })`
+  expect(await app.inPage(width('kestav-media://media/uploads/x.svg'))).toBe(7)
+  expect(await app.inPage(width('kestav-media://media/uploads/y.svg'))).toBe('refused')
+})
+
+test('the page stays where it is, and links open in the system browser', async () => {
+  await app.inPage('globalThis.mark = 1; location.href = "http://127.0.0.1:9/"')
+  await app.inPage('open("HTTPS://example.com/page?a=1&b=2"); open("mailto:a@example.com"); open("file:///etc/passwd")')
+  await vi.waitFor(async () =>
+    expect(await readFile(join(app.folder, 'opened'), 'utf8')).toBe('https://example.com/page?a=1&b=2\n'),
+  )
+  expect(await app.inPage('[mark, location.href]')).toEqual([1, 'http://kestav.localhost/index.html'])
+})
+
+test('an emptied page is loaded anew', async () => {
+  await app.inPage('location.href = "about:blank"; 0')
+  await vi.waitFor(async () =>
+    expect(await app.inPage('bridge.app.echo(location.href)')).toBe('http://kestav.localhost/index.html'),
+  )
+})
+
+test('closing and reloading wait for the host', async () => {
+  const { session } = (app.desktop.main as MainPage).page
+  await app.inPage('globalThis.mark = 2')
+  const closing = app.next('closeAsked')
+  // As the window's own button does.
+  session.tell('Page.close')
+  await closing
+  const reloading = app.next('reloadAsked')
+  await app.inPage('setTimeout(() => location.reload()); 0')
+  await reloading
+  expect(await app.inPage('mark')).toBe(2)
+
+  const destroyed = app.next('pageDestroyed')
+  await app.desktop.main.reload()
+  await destroyed
+  await vi.waitFor(async () => expect(await app.inPage('typeof mark + typeof bridge')).toBe('undefinedobject'))
+})
+
+test('a message box takes an answer by keyboard, out of reach of the page', async () => {
+  const ask = { message: 'حفظ؟', buttons: ['حفظ', 'تراجع'], defaultId: 0, cancelId: 1 }
+  await app.inPage('globalThis.keys = 0; addEventListener("keydown", () => keys++, true)')
+  const box = () =>
+    vi.waitFor(async () => expect(await app.inPage('document.documentElement.lastElementChild.tagName')).toBe('DIV'))
+  const confirmed = app.desktop.dialogs.message({ ...ask, holdsBridge: true })
+  await box()
+  await app.inPage('globalThis.order = []; bridge.app.echo().then(() => order.push("answered")); 0')
+  expect(await app.inPage('order')).toEqual([])
+  await app.press('Enter')
+  expect(await confirmed).toBe(0)
+  await vi.waitFor(async () => expect(await app.inPage('order')).toEqual(['answered']))
+
+  const cancelled = app.desktop.dialogs.message(ask)
+  await box()
+  await app.press('Escape')
+  expect(await cancelled).toBe(1)
+  expect(await app.inPage('keys')).toBe(0)
+
+  const lost = app.desktop.dialogs.message(ask)
+  await box()
+  await app.desktop.main.reload()
+  expect(await lost).toBe(1)
+})
+
+test('the camera is refused until the host allows it', async () => {
+  const open = 'navigator.mediaDevices.getUserMedia({ video: true }).then(() => "open", (error) => error.name)'
+  expect(await app.inPage(open)).toBe('NotAllowedError')
+  app.desktop.allowMedia = async () => true
+  // This machine has no camera: the request got past the permission.
+  expect(await app.inPage(open)).not.toBe('NotAllowedError')
+})
+
+test('window state follows the commands', async () => {
+  const changed = app.next('state')
+  expect(await app.desktop.main.toggleMaximize()).toMatchObject({ maximized: true })
+  expect(await changed).toMatchObject({ maximized: true })
+  expect(await app.desktop.main.toggleMaximize()).toMatchObject({ maximized: false })
+})

@@ -1,0 +1,101 @@
+import { readFile } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { DOCUMENT_ORIGIN, MEDIA_SCHEME, PAGE_ORIGIN } from './addresses'
+import { startBrowser } from './browserProcess'
+import { childWindows } from './childWindows'
+import { openCookies } from './cookies'
+import { createDocuments } from './documents'
+import { fileDialogs } from './fileDialogs'
+import { type MainPage, openMainWindow } from './mainWindow'
+import { messageBoxes } from './messageBoxes'
+import { pageFiles } from './pageFiles'
+import { type Answering, managePages } from './pages'
+import { renderPdf } from './pdfRendering'
+import { refusePermissions, setMediaPermission } from './permissions'
+import { preparedDialogs } from './preparedDialogs'
+import { openSecrets } from './secrets'
+import { createServerSession, isWrite } from './serverSession'
+import { claimFolder } from './singleInstance'
+import { launchDetached, loginItem, openInSystemBrowser } from './systemServices'
+import type { Desktop, Dialogs, StartDesktop } from './types'
+
+export const startDesktop: StartDesktop = async (options) => {
+  const { userData, headless, debugPort, developerTools, title } = options
+  let main: MainPage | undefined
+  const release = await claimFolder(userData, () => void main?.comeForward().catch(() => {}))
+  if (!release) return null
+
+  const [browser, secrets, files, icon] = await Promise.all([
+    startBrowser({ profile: join(userData, 'browser'), headless, debugPort }),
+    openSecrets(userData),
+    pageFiles(options.pageRoot),
+    readFile(options.icon),
+  ])
+  const cookies = await openCookies(join(userData, 'session'), secrets)
+  const documents = createDocuments(icon)
+  const foreignWrites = new Set<string>()
+  const session = createServerSession(cookies, () => foreignWrites.size)
+
+  const answer: Answering = async ({ url, method, page }) => {
+    if (url.origin === PAGE_ORIGIN) return files(url.pathname)
+    if (url.origin === DOCUMENT_ORIGIN) return documents.answer(url)
+    if (url.protocol === MEDIA_SCHEME) {
+      const image = page && page.id === main?.page.id ? await options.media(url) : null
+      return image ?? { status: 404, type: 'text/plain', data: '' }
+    }
+    return isWrite(method) && !session.mayWrite() ? 'refuse' : null
+  }
+  const pageOrigin = options.devPage ? new URL(options.devPage).origin : PAGE_ORIGIN
+  const [pages] = await Promise.all([
+    managePages(browser, answer, { developerTools }),
+    refusePermissions(browser, pageOrigin),
+    browser.send('Storage.clearCookies'),
+    browser.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),
+  ])
+
+  main = await openMainWindow(browser, pages, {
+    ...options,
+    isDownload: (url) => url.startsWith(DOCUMENT_ORIGIN),
+    onNewWindow: (url) => void openInSystemBrowser(url).catch(() => {}),
+    async allowMedia() {
+      const isAllowed = await desktop.allowMedia()
+      if (isAllowed) await setMediaPermission(browser, pageOrigin, true)
+      return isAllowed
+    },
+  })
+  main.on('pageDestroyed', () => void setMediaPermission(browser, pageOrigin, false).catch(() => {}))
+
+  const openChild = childWindows({ browser, pages, documents, cookies, writes: foreignWrites, headless })
+  const dialogs: Dialogs = { message: messageBoxes(main, openChild, title), ...fileDialogs(browser, main, documents) }
+  const login = loginItem(title, options.command ?? ownCommand(), options.icon)
+
+  let ending: Promise<void> | undefined
+  async function end() {
+    await browser.close()
+    await cookies.flush()
+    release?.()
+  }
+  const desktop: Desktop = {
+    main,
+    session,
+    secrets,
+    dialogs: options.preparedAnswers ? preparedDialogs(options.preparedAnswers, dialogs) : dialogs,
+    allowMedia: async () => false,
+    openChild,
+    renderPdf: (url) => renderPdf(url, cookies, () => session.mayWrite()),
+    openInSystemBrowser,
+    launchDetached,
+    startsAtLogin: login.read,
+    setStartsAtLogin: login.write,
+    async quit(exitCode) {
+      ending ??= end()
+      await ending
+      if (exitCode !== undefined) process.exit(exitCode)
+    },
+  }
+  void main.closed.then(() => desktop.quit())
+  return desktop
+}
+
+/** What started this process. */
+const ownCommand = () => [process.execPath, resolve(process.argv[1] ?? '')]

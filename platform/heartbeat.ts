@@ -1,0 +1,34 @@
+import type { Session } from './protocol'
+import { withinTime } from './withinTime'
+
+const EVERY_MS = 5_000
+
+/** Tells when the page stops answering and when it answers again. Returns the way to stop. */
+export function watchHeartbeat(
+  session: Session,
+  options: { patienceMs: number; isPaused(): boolean; onChange(answers: boolean): void },
+): () => void {
+  const { patienceMs, isPaused, onChange } = options
+  const answers = () =>
+    withinTime(patienceMs, session.send('Runtime.evaluate', { expression: '1' })).then(
+      () => true,
+      () => isPaused(),
+    )
+  let answered = true
+  let isAsking = false
+  const timer = setInterval(
+    async () => {
+      if (isAsking || isPaused()) return
+      isAsking = true
+      // A computer that wakes from sleep finds the time run out; the second try tells the difference.
+      const doesAnswer = (await answers()) || (answered && (await answers()))
+      isAsking = false
+      if (doesAnswer === answered || isPaused()) return
+      answered = doesAnswer
+      onChange(answered)
+    },
+    Math.min(EVERY_MS, patienceMs),
+  )
+  timer.unref()
+  return () => clearInterval(timer)
+}

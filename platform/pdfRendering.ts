@@ -1,0 +1,60 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type BrowserProcess, startBrowser } from './browserProcess'
+import type { Cookies } from './cookies'
+import { whenLoaded } from './pageLoad'
+import { managePages } from './pages'
+import { isWrite } from './serverSession'
+import type { Desktop } from './types'
+
+/** A4 lying: the sizes are those of the upright sheet, in inches. */
+const PAPER = { landscape: true, printBackground: true, paperWidth: 8.27, paperHeight: 11.69 }
+
+/** Loads a page of the server in its cookie session, in a browser without windows, and prints it to a PDF. */
+export async function renderPdf(
+  url: string,
+  cookies: Cookies,
+  mayWrite: () => boolean,
+): ReturnType<Desktop['renderPdf']> {
+  const profile = await mkdtemp(join(tmpdir(), 'kestav-report-'))
+  let browser: BrowserProcess | undefined
+  try {
+    browser = await startBrowser({ profile, headless: true })
+    const loan = await cookies.lend(browser)
+    try {
+      return await print(browser, new URL(url), mayWrite)
+    } finally {
+      await loan.end().catch(() => {})
+    }
+  } finally {
+    await browser?.close()
+    await rm(profile, { recursive: true, force: true, maxRetries: 5 })
+  }
+}
+
+async function print(browser: BrowserProcess, url: URL, mayWrite: () => boolean): ReturnType<Desktop['renderPdf']> {
+  const pages = await managePages(browser, async ({ method }) => (isWrite(method) && !mayWrite() ? 'refuse' : null))
+  let status = 200
+  let loaded: Promise<void> | undefined
+  const { session } = await pages.open({
+    url: url.href,
+    create: () => browser.openWindow(url.href),
+    mayNavigate: ({ origin }) => origin === url.origin,
+    async prepare({ id, session, closed }) {
+      loaded = whenLoaded({ id, session, closed })
+      session.on('Network.responseReceived', ({ type, frameId, response }) => {
+        if (type === 'Document' && frameId === id) status = response.status
+      })
+      session.on('Page.javascriptDialogOpening', () => session.tell('Page.handleJavaScriptDialog', { accept: false }))
+      await Promise.all([session.send('Page.enable'), session.send('Network.enable')])
+    },
+  })
+  await loaded
+  const read = '[location.href, document.body?.innerText ?? ""]'
+  const { result } = await session.send('Runtime.evaluate', { expression: read, returnByValue: true })
+  const [address, text] = result.value
+  if (status !== 200) return { status, url: address, text, pdf: null }
+  const { data } = await session.send('Page.printToPDF', PAPER)
+  return { status, url: address, text, pdf: Buffer.from(data, 'base64') }
+}

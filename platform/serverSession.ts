@@ -1,0 +1,99 @@
+import { type IncomingMessage, Agent as PlainAgent, request as plainRequest } from 'node:http'
+import { Agent as SecureAgent, request as secureRequest } from 'node:https'
+import { buffer } from 'node:stream/consumers'
+import { promisify } from 'node:util'
+import { brotliDecompress, gunzip } from 'node:zlib'
+import type { Cookies } from './cookies'
+import type { ExchangeOptions, RawExchange, ServerSession } from './types'
+
+export const isWrite = (method: string): boolean => ['POST', 'PUT', 'PATCH', 'DELETE'].includes(method)
+
+/** Routers forget idle connections without telling anyone; a request on one of those would wait for nothing. */
+const IDLE_MS = 10_000
+const kept = { keepAlive: true, timeout: IDLE_MS }
+const reading = { 'http:': new PlainAgent(kept), 'https:': new SecureAgent(kept) }
+/** A write gets a fresh connection: on a used one, a reset leaves open whether the server has done it. */
+const writing = { 'http:': new PlainAgent(), 'https:': new SecureAgent() }
+
+const DECODERS: Record<string, (data: Uint8Array) => Promise<Uint8Array>> = {
+  gzip: promisify(gunzip),
+  br: promisify(brotliDecompress),
+}
+
+class NetTimeoutError extends Error {
+  override name = 'NetTimeoutError'
+  override message = 'request timed out'
+}
+
+/** `foreignWrites`: how many writes the server's own pages have under way. */
+export function createServerSession(cookies: Cookies, foreignWrites: () => number): ServerSession {
+  let writes = 0
+  const session: ServerSession = {
+    mayWrite: () => true,
+    writesInProgress: () => writes + foreignWrites() > 0,
+    clearCookies: cookies.clear,
+    async request(url, options) {
+      const countsAsWrite = isWrite(options.method)
+      if (countsAsWrite && !session.mayWrite()) throw new Error('the request was cancelled')
+      if (countsAsWrite) writes++
+      try {
+        return await exchange(new URL(url), options, cookies)
+      } finally {
+        if (countsAsWrite) writes--
+      }
+    },
+  }
+  return session
+}
+
+async function exchange(url: URL, options: ExchangeOptions, cookies: Cookies): Promise<RawExchange> {
+  const timer = new AbortController()
+  const timeout = setTimeout(() => timer.abort(), options.timeoutMs)
+  try {
+    const response = await send(url, options, cookies, timer.signal)
+    cookies.take(response.headers['set-cookie'] ?? [], url.href)
+    const { statusCode: status = 0, headers } = response
+    const { location = null } = headers
+    if (location !== null && status >= 300 && status < 400) {
+      response.destroy()
+      const target = URL.canParse(location, url.href) ? new URL(location, url).href : location
+      return { status, location: target, contentType: null, body: new Uint8Array() }
+    }
+    const raw = await buffer(response)
+    const decode = raw.length ? DECODERS[headers['content-encoding'] ?? ''] : undefined
+    return { status, location, contentType: headers['content-type'] ?? null, body: decode ? await decode(raw) : raw }
+  } catch (error) {
+    throw timer.signal.aborted ? new NetTimeoutError() : error
+  } finally {
+    clearTimeout(timeout)
+  }
+}
+
+function send(
+  url: URL,
+  options: ExchangeOptions,
+  cookies: Cookies,
+  signal: AbortSignal,
+  isRepeated = false,
+): Promise<IncomingMessage> {
+  const { method, headers, body } = options
+  const protocol = url.protocol === 'https:' ? 'https:' : 'http:'
+  const isReading = !isWrite(method)
+  const cookie = cookies.header(url.href)
+  return new Promise((resolve, reject) => {
+    const request = (protocol === 'https:' ? secureRequest : plainRequest)(url, {
+      method,
+      signal,
+      agent: (isReading && !isRepeated ? reading : writing)[protocol],
+      headers: { 'Accept-Encoding': 'gzip, br', ...headers, ...(cookie ? { Cookie: cookie } : {}) },
+    })
+    request.once('response', resolve)
+    request.on('error', (error: NodeJS.ErrnoException) => {
+      // The server closed the kept connection while the request was on its way.
+      const wasStale = isReading && request.reusedSocket && error.code === 'ECONNRESET'
+      if (wasStale && !isRepeated) resolve(send(url, options, cookies, signal, true))
+      else reject(error)
+    })
+    request.end(body)
+  })
+}

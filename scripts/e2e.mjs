@@ -1,0 +1,26 @@
+// Builds the application and runs the browser tests; arguments go to Playwright (a file name, --headed…).
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { printCounts, reports, runCheck } from './check.mjs'
+import { installBrowser, installDisplay, installPackages, root, run } from './setup.mjs'
+
+export async function browserTests(args = []) {
+  mkdirSync(reports, { recursive: true })
+  const file = join(reports, 'e2e.json')
+  rmSync(file, { force: true })
+  const playwright = join(root, 'node_modules', '.bin', 'playwright')
+  const ok = await runCheck('browser tests', playwright, ['test', ...args], { E2E_REPORT: file })
+  if (!existsSync(file)) return { passed: 0, failed: 1, skipped: 0 }
+  const { expected, unexpected, flaky, skipped } = JSON.parse(readFileSync(file, 'utf8')).stats
+  return { passed: expected, failed: Math.max(unexpected + flaky, ok ? 0 : 1), skipped }
+}
+
+if (process.argv[1] === import.meta.filename) {
+  installPackages()
+  await installBrowser()
+  installDisplay()
+  run('node', ['scripts/build.mjs'])
+  const counts = await browserTests(process.argv.slice(2))
+  printCounts(counts)
+  process.exitCode = counts.failed ? 1 : 0
+}

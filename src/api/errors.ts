@@ -1,0 +1,115 @@
+import type { JsonValue, KestavFailure } from '../../shared/ipc'
+
+const defaultMessages = {
+  not_configured: 'لم يتم تحديد عنوان خادم KESTAV بعد.',
+  network: 'لا يوجد اتصال بـ KESTAV. تحقق من الإنترنت أو عنوان الخادم.',
+  timeout: 'استغرق KESTAV وقتاً طويلاً في الرد. أعد المحاولة.',
+  unauthenticated: 'انتهت الجلسة، سجّل الدخول من جديد.',
+  invalid_credentials: 'بيانات الدخول غير صحيحة.',
+  password_change_required: 'كلمة المرور مؤقتة. غيّرها من KESTAV على الويب ثم سجّل الدخول.',
+  forbidden: 'ليست لديك صلاحية لهذه العملية.',
+  not_found: 'العنصر المطلوب غير موجود أو تم حذفه.',
+  validation: 'البيانات المدخلة غير صحيحة.',
+  conflict: 'تم تعديل البيانات من مستخدم آخر. حدّث الصفحة وأعد المحاولة.',
+  rate_limited: 'محاولات كثيرة، انتظر قليلاً ثم أعد المحاولة.',
+  server: 'حدث خطأ في خادم KESTAV. أعد المحاولة لاحقاً.',
+  invalid_response: 'رد غير متوقع من KESTAV.',
+  refused: 'تم رفض الطلب من التطبيق لأسباب أمنية.',
+}
+export type ApiErrorKind = keyof typeof defaultMessages
+
+type ErrorSettings = { message?: string; status?: number; code?: string; detail?: string }
+
+/** Every failure of a server request. Its message is shown to the user as it stands. */
+export class KestavApiError extends Error {
+  override readonly name = 'KestavApiError'
+  readonly kind: ApiErrorKind
+  readonly status?: number
+  /** The server's own word for the failure. */
+  readonly code?: string
+  /** For developers; never shown. */
+  readonly detail?: string
+
+  constructor(kind: ApiErrorKind, { message, status, code, detail }: ErrorSettings = {}) {
+    super(message ?? defaultMessages[kind])
+    this.kind = kind
+    this.status = status
+    this.code = code
+    this.detail = detail
+  }
+
+  get endsSession(): boolean {
+    return this.kind === 'unauthenticated' || this.kind === 'password_change_required'
+  }
+
+  get isConnectivity(): boolean {
+    return this.kind === 'network' || this.kind === 'timeout'
+  }
+}
+
+export function errorKindForStatus(status: number | undefined): ApiErrorKind {
+  switch (status) {
+    case 400:
+    case 422:
+      return 'validation'
+    case 401:
+      return 'unauthenticated'
+    case 403:
+      return 'forbidden'
+    case 404:
+    case 410:
+      return 'not_found'
+    case 409:
+      return 'conflict'
+    case 429:
+      return 'rate_limited'
+    default:
+      return 'server'
+  }
+}
+
+/** What a failure's body says to the user. Texts without Arabic letters are meant for developers. */
+export function serverErrorMessage(body: unknown): { message?: string; code?: string } {
+  if (typeof body !== 'object' || body === null) return {}
+  const { error, message, msg, code } = body as Record<string, unknown>
+  const text = [error, message, msg].find((candidate) => typeof candidate === 'string')
+  return {
+    message: typeof text === 'string' && /[\u0600-\u06ff]/.test(text) ? text : undefined,
+    code: typeof code === 'string' ? code : undefined,
+  }
+}
+
+const detailOf = (data: JsonValue | undefined) =>
+  typeof data === 'object' ? JSON.stringify(data).slice(0, 500) : undefined
+
+export function apiErrorFromFailure({ failure, status, data, detail }: KestavFailure): KestavApiError {
+  if (failure !== 'http') return new KestavApiError(failure, { status, detail })
+  const { message, code } = serverErrorMessage(data)
+  const settings = { status, code, detail: detailOf(data) }
+  const kind = code === 'rate_limited' ? 'rate_limited' : errorKindForStatus(status)
+  if (kind !== 'unauthenticated') return new KestavApiError(kind, { ...settings, message })
+  if (code === 'invalid_credentials') return new KestavApiError('invalid_credentials', { ...settings, message })
+  return new KestavApiError('unauthenticated', settings)
+}
+
+/** Whatever was thrown, as the error whose message can be shown. */
+export function toApiError(thrown: unknown): KestavApiError {
+  if (thrown instanceof KestavApiError) return thrown
+  return new KestavApiError('invalid_response', { detail: thrown instanceof Error ? thrown.message : String(thrown) })
+}
+
+/** Null: the server answered. */
+export type ApiOutcome = KestavApiError | null
+const apiOutcomeListeners = new Set<(outcome: ApiOutcome) => void>()
+
+/** Calls the listener with the outcome of every server request; returns the way to stop it. */
+export function onApiOutcome(listener: (outcome: ApiOutcome) => void): () => void {
+  apiOutcomeListeners.add(listener)
+  return () => {
+    apiOutcomeListeners.delete(listener)
+  }
+}
+
+export function notifyApiOutcome(outcome: ApiOutcome): void {
+  for (const listener of apiOutcomeListeners) listener(outcome)
+}

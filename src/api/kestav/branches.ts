@@ -1,0 +1,344 @@
+import { z } from 'zod'
+import { apiRequest } from '../request'
+import { okEnvelope } from './schemas'
+
+const branchStats = z.object({
+  sales_total: z.number(),
+  orders: z.int(),
+  open_orders: z.int(),
+  stock_value: z.number(),
+  in_transit_value: z.number().default(0),
+  cash: z.number().nullable(),
+  last_activity: z.string(),
+})
+export type BranchStats = z.infer<typeof branchStats>
+
+const branchRecord = z.object({
+  id: z.int(),
+  code: z.string(),
+  name: z.string(),
+  address: z.string(),
+  phone: z.string(),
+  is_active: z.boolean(),
+  is_default: z.boolean(),
+  created_at: z.string(),
+  short_name: z.string(),
+  /** An id of the meta's `types`. */
+  branch_type: z.string(),
+  branch_type_label: z.string(),
+  governorate: z.string(),
+  city: z.string(),
+  email: z.string(),
+  manager_name: z.string(),
+  opened_on: z.string(),
+  archived_at: z.string(),
+  archive_reason: z.string(),
+  stats: branchStats.nullable(),
+})
+export type BranchRecord = z.infer<typeof branchRecord>
+
+const multiBranchState = z.object({ enabled: z.boolean(), explicit: z.boolean(), active_branches: z.int() })
+export type MultiBranchState = z.infer<typeof multiBranchState>
+
+const transferPolicy = z.object({ approval_required: z.boolean() })
+
+const branchesMeta = okEnvelope({
+  multi_branch: multiBranchState,
+  primary_branch_id: z.int().nullable(),
+  can_manage: z.boolean(),
+  can_report: z.boolean().default(false),
+  types: z.array(z.object({ id: z.string(), label: z.string() })),
+  /** Null while the user works in all branches. */
+  current_branch_id: z.int().nullable(),
+  transfer_policy: transferPolicy.default({ approval_required: false }),
+  scope: z.object({
+    can_switch: z.boolean(),
+    view_all: z.boolean(),
+    shared: z.boolean().default(false),
+    branches: z.array(z.object({ id: z.int(), name: z.string(), code: z.string(), is_default: z.boolean() })),
+  }),
+})
+export type BranchesMeta = z.infer<typeof branchesMeta>
+
+const branchList = okEnvelope({
+  rows: z.array(branchRecord),
+  multi_branch: multiBranchState,
+  pending_transfers: z.object({ stock: z.int(), cash: z.int(), cash_amount: z.number() }).optional(),
+})
+export type BranchList = z.infer<typeof branchList>
+
+/** With what still keeps the branch from being archived. */
+const branchDetail = okEnvelope({ branch: branchRecord, blockers: z.array(z.string()) })
+export type BranchDetail = z.infer<typeof branchDetail>
+
+const branchPerson = z.object({
+  id: z.int(),
+  name: z.string(),
+  role: z.string().nullish(),
+  home_branch_id: z.int().nullable(),
+  home_branch: z.string(),
+  /** Further branches in which the person works. */
+  extras: z.array(z.object({ branch_id: z.int(), name: z.string() })),
+})
+export type BranchPerson = z.infer<typeof branchPerson>
+
+/** Keeps the fields with which it was made, such as `product_id` and `quantity`. */
+const distributionItem = z.looseObject({
+  type: z.enum(['stock', 'cash', 'staff']),
+  state: z.string(),
+  error: z.string().nullish(),
+  ref: z.string().nullish(),
+})
+export type DistributionItem = z.infer<typeof distributionItem>
+
+const distributionSession = z.object({
+  id: z.int(),
+  number: z.string(),
+  title: z.string(),
+  status: z.enum(['draft', 'ready', 'executing', 'completed', 'failed', 'cancelled']),
+  created_at: z.string(),
+  finished_at: z.string(),
+  done: z.int(),
+  failed: z.int(),
+  total: z.int(),
+  backup_path: z.string().default(''),
+  items: z.array(distributionItem),
+})
+export type DistributionSession = z.infer<typeof distributionSession>
+
+const distributionPreview = z.object({
+  items: z.array(distributionItem.extend({ index: z.int(), verdict: z.string(), reason: z.string() })),
+  summary: z.object({
+    stock_units: z.number(),
+    stock_value: z.number(),
+    cash: z.number(),
+    staff: z.number(),
+    blocked: z.number(),
+    items: z.number(),
+  }),
+  can_execute: z.boolean(),
+})
+export type DistributionPreview = z.infer<typeof distributionPreview>
+
+const distributionList = okEnvelope({
+  eligibility: z.object({ eligible: z.boolean(), reasons: z.array(z.string()) }),
+  rows: z.array(distributionSession),
+})
+export type DistributionList = z.infer<typeof distributionList>
+
+/** An expense without one belongs to a single branch. */
+const expenseAssignment = z.object({
+  kind: z.enum(['central', 'shared']),
+  rule: z.string().nullable(),
+  lines: z.array(z.object({ branch_id: z.int(), amount: z.number() })),
+})
+export type ExpenseAssignment = z.infer<typeof expenseAssignment>
+
+const branchStockAvailability = okEnvelope({
+  rows: z.array(
+    z.object({ id: z.int(), name: z.string(), code: z.string(), quantity: z.number(), is_current: z.boolean() }),
+  ),
+  total: z.number(),
+})
+export type BranchStockAvailability = z.infer<typeof branchStockAvailability>
+
+const expenseSplitPreview = okEnvelope({
+  amount: z.number(),
+  lines: z.array(
+    z.object({ branch_id: z.int(), branch: z.string(), weight: z.number().nullable(), amount: z.number() }),
+  ),
+})
+export type ExpenseSplitPreview = z.infer<typeof expenseSplitPreview>
+
+const expenseAllocationReport = okEnvelope({
+  from: z.string(),
+  to: z.string(),
+  branches: z.array(z.object({ branch_id: z.int(), branch: z.string(), amount: z.number() })),
+  central: z.number(),
+  unassigned: z.number(),
+  company_total: z.number(),
+})
+export type ExpenseAllocationReport = z.infer<typeof expenseAllocationReport>
+
+const branchReportRow = z.object({
+  branch_id: z.int(),
+  branch: z.string(),
+  code: z.string(),
+  sales: z.number(),
+  orders: z.number(),
+  average_invoice: z.number(),
+  canceled: z.number(),
+  returned: z.number(),
+  returns_value: z.number(),
+  expenses: z.number(),
+  stock_value: z.number(),
+  in_transit_value: z.number(),
+  cash: z.number().nullable(),
+})
+export type BranchReportRow = z.infer<typeof branchReportRow>
+
+const branchPerformanceReport = okEnvelope({
+  from: z.string(),
+  to: z.string(),
+  branches: z.array(branchReportRow),
+  totals: z.record(z.string(), z.number().nullable()),
+  central_expenses: z.number(),
+  unassigned_expenses: z.number(),
+  notes: z.array(z.string()),
+})
+export type BranchPerformanceReport = z.infer<typeof branchPerformanceReport>
+
+export type BranchFields = {
+  code: string
+  name: string
+  branch_type: string
+  governorate: string
+  city: string
+  address: string
+  phone: string
+  email: string
+  manager_name: string
+  /** YYYY-MM-DD, or empty. */
+  opened_on: string
+}
+
+export type DistributionItemInput =
+  | {
+      type: 'stock'
+      product_id: number
+      variant_color: string | null
+      quantity: number
+      from_branch_id: number
+      to_branch_id: number
+    }
+  | { type: 'cash'; from_account_id: number; to_account_id: number; amount: number }
+  | { type: 'staff'; employee_id: number; branch_id: number; mode: 'extra' | 'move' }
+
+export type ExpenseSplitRule = 'fixed' | 'sales' | 'employees' | 'area' | 'manual'
+export type ExpenseSplitRequest = {
+  amount: number
+  rule: ExpenseSplitRule
+  branch_ids: number[]
+  /** Branch id → a number above 0. */
+  weights: Record<string, number>
+  from: string
+  to: string
+}
+export type ExpenseAllocationRequest = {
+  kind: 'branch' | 'central' | 'shared'
+  /** With `branch_ids`, only of a shared expense. */
+  rule?: ExpenseSplitRule
+  branch_ids?: number[]
+  weights: Record<string, number>
+  from: string
+  to: string
+}
+
+const BRANCHES = '/api/v1/desktop/branches'
+const changedBranch = okEnvelope({ branch: branchRecord })
+const people = okEnvelope({ rows: z.array(branchPerson) })
+
+export const branches = {
+  meta: () => apiRequest({ method: 'GET', path: `${BRANCHES}/meta` }, branchesMeta),
+
+  list: (archived: boolean) =>
+    apiRequest({ method: 'GET', path: BRANCHES, query: { archived: archived ? '1' : '0' } }, branchList),
+
+  detail: (id: number) => apiRequest({ method: 'GET', path: `${BRANCHES}/${id}` }, branchDetail),
+
+  create: (fields: BranchFields) => apiRequest({ method: 'POST', path: BRANCHES, body: { ...fields } }, changedBranch),
+
+  /** `is_default` only when this makes the branch the default one. */
+  update: (id: number, fields: BranchFields & { is_default?: true }) =>
+    apiRequest({ method: 'POST', path: `${BRANCHES}/${id}/update`, body: { ...fields } }, changedBranch),
+
+  archive: (id: number, { restore }: { restore: boolean }) =>
+    apiRequest({ method: 'POST', path: `${BRANCHES}/${id}/archive`, body: { restore } }, changedBranch),
+
+  setFeature: (enabled: boolean) =>
+    apiRequest(
+      { method: 'POST', path: `${BRANCHES}/feature`, body: { enabled } },
+      okEnvelope({ multi_branch: multiBranchState }),
+    ),
+
+  setTransferPolicy: (approvalRequired: boolean) =>
+    apiRequest(
+      { method: 'POST', path: `${BRANCHES}/transfer-policy`, body: { approval_required: approvalRequired } },
+      okEnvelope({ transfer_policy: transferPolicy }),
+    ),
+
+  availability: (productId: number) =>
+    apiRequest(
+      { method: 'GET', path: `${BRANCHES}/availability`, query: { product_id: String(productId) } },
+      branchStockAvailability,
+    ),
+
+  /** By expense id. */
+  expenseAssignments: (from: string, to: string) =>
+    apiRequest(
+      { method: 'GET', path: `${BRANCHES}/expense-allocation/assignments`, query: { from, to } },
+      okEnvelope({ rows: z.record(z.string(), expenseAssignment) }),
+    ),
+
+  previewExpenseSplit: (request: ExpenseSplitRequest) =>
+    apiRequest(
+      { method: 'POST', path: `${BRANCHES}/expense-allocation/preview`, body: { ...request } },
+      expenseSplitPreview,
+    ),
+
+  allocateExpense: (expenseId: number, request: ExpenseAllocationRequest) =>
+    apiRequest(
+      { method: 'POST', path: `${BRANCHES}/expense-allocation/${expenseId}`, body: { ...request } },
+      z.looseObject({ ok: z.literal(true), expense_id: z.int(), kind: z.string() }),
+    ),
+
+  expenseReport: (from: string, to: string) =>
+    apiRequest(
+      { method: 'GET', path: `${BRANCHES}/expense-allocation/report`, query: { from, to } },
+      expenseAllocationReport,
+    ),
+
+  distributionList: () => apiRequest({ method: 'GET', path: `${BRANCHES}/distribution` }, distributionList),
+
+  distributionCreate: (title: string, items: DistributionItemInput[]) =>
+    apiRequest(
+      { method: 'POST', path: `${BRANCHES}/distribution`, body: { title, items } },
+      okEnvelope({ session: distributionSession }),
+    ),
+
+  distributionDetail: (id: number) =>
+    apiRequest(
+      { method: 'GET', path: `${BRANCHES}/distribution/${id}` },
+      okEnvelope({ session: distributionSession, preview: distributionPreview }),
+    ),
+
+  distributionAct: (id: number, action: 'approve' | 'execute' | 'cancel') =>
+    apiRequest(
+      { method: 'POST', path: `${BRANCHES}/distribution/${id}/${action}`, body: {}, timeoutMs: 60_000 },
+      okEnvelope({ session: distributionSession }),
+    ),
+
+  report: (from: string, to: string) =>
+    apiRequest({ method: 'GET', path: `${BRANCHES}/report`, query: { from, to } }, branchPerformanceReport),
+
+  people: () => apiRequest({ method: 'GET', path: `${BRANCHES}/people` }, people),
+
+  assignPerson: (employeeId: number, assignment: { branch_id: number; mode: 'extra' | 'move' }) =>
+    apiRequest(
+      { method: 'POST', path: `${BRANCHES}/people/${employeeId}/assign`, body: { ...assignment } },
+      people.loose(),
+    ),
+
+  unassignPerson: (employeeId: number, branchId: number) =>
+    apiRequest(
+      { method: 'POST', path: `${BRANCHES}/people/${employeeId}/unassign`, body: { branch_id: branchId } },
+      people,
+    ),
+
+  /** Every cached reply belongs to the old scope afterwards. */
+  switchScope: (scope: { view_all: true } | { branch_id: number }) =>
+    apiRequest(
+      { method: 'POST', path: `${BRANCHES}/switch`, body: { ...scope } },
+      z.looseObject({ ok: z.literal(true) }),
+    ),
+}

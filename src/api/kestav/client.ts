@@ -1,0 +1,49 @@
+import { auth } from './auth'
+import { branchCash } from './branchCash'
+import { branches } from './branches'
+import { cashShifts } from './cashShifts'
+import { config } from './config'
+import { customers } from './customers'
+import { displayPreferences } from './displayPreferences'
+import { expenses } from './expenses'
+import { finance } from './finance'
+import { financialControl } from './financialControl'
+import { inventoryActivity } from './inventoryActivity'
+import { inventoryAudit } from './inventoryAudit'
+import { orders } from './orders'
+import { permissions } from './permissions'
+import { pos } from './pos'
+import { products } from './products'
+import { purchases } from './purchases'
+import { stockOperations } from './stockOperations'
+import { suppliers } from './suppliers'
+
+/** Every server operation of the page, by group. */
+export const apiClient = {
+  displayPreferences,
+  auth,
+  orders,
+  pos,
+  products,
+  purchases,
+  // reports,
+  suppliers,
+  // hr,
+  finance,
+  customers,
+  expenses,
+  // shipping,
+  branches,
+  permissions,
+  // catalog,
+  // pricing,
+  // storeAnalytics,
+  // recommendations,
+  branchCash,
+  inventoryAudit,
+  inventoryActivity,
+  stockOperations,
+  cashShifts,
+  financialControl,
+  config,
+}

@@ -1,0 +1,266 @@
+import { z } from 'zod'
+import { auditBase, auditContext } from '../../shared/inventoryAudit'
+import type { JsonValue, KestavForm, KestavRequest, KestavResponse, KestavSuccess } from '../../shared/ipc'
+import { uuidSchema } from '../../shared/ipc'
+import { isCustomerCommand, isStockCommand } from '../../shared/recovery'
+import { SessionStore } from '../state/session'
+import { desktopBridge, isDesktop } from './bridge'
+import { apiErrorFromFailure, KestavApiError, notifyApiOutcome } from './errors'
+import { positiveInt, successDataEnvelope } from './kestav/schemas'
+import { type StorageCommandResult, storageCommandReply } from './kestav/storageRecords'
+
+/** JSON as the page writes it: a member that is undefined is not sent. */
+export type RequestBody =
+  string | number | boolean | null | RequestBody[] | { [member: string]: RequestBody | undefined }
+type QueryValue = string | number | boolean
+export type ApiRequest = Omit<KestavRequest, 'query' | 'body'> & {
+  /** An entry that is undefined is not sent; an empty text is. */
+  query?: Record<string, QueryValue | QueryValue[] | undefined>
+  body?: RequestBody
+}
+
+/** The host refuses a request that holds an undefined member, so they go before it is sent. */
+function withoutUndefined(value: RequestBody): JsonValue {
+  if (Array.isArray(value)) return value.map(withoutUndefined)
+  if (typeof value !== 'object' || value === null) return value
+  return Object.fromEntries(
+    Object.entries(value).flatMap(([key, member]) => (member === undefined ? [] : [[key, withoutUndefined(member)]])),
+  )
+}
+
+function toKestavRequest({ method, path, query, body, timeoutMs }: ApiRequest): KestavRequest {
+  const given = Object.entries(query ?? {}).filter((entry): entry is [string, QueryValue | QueryValue[]] => {
+    return entry[1] !== undefined
+  })
+  return {
+    method,
+    path,
+    ...(given.length > 0 && { query: Object.fromEntries(given) }),
+    ...(body !== undefined && { body: withoutUndefined(body) }),
+    ...(timeoutMs !== undefined && { timeoutMs }),
+  }
+}
+
+const isRecord = (value: unknown): value is Record<string, JsonValue> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** The form, dialog or draft area around an element: what a save is about. */
+export const draftScopeOf = (element: Element | null): Element | null =>
+  element?.closest('form, dialog, [role="dialog"], [data-draft-scope]') ?? null
+
+function announceSavedForm(scope: Element | null): void {
+  document.dispatchEvent(new CustomEvent('kestav:form-saved', { detail: scope }))
+}
+
+/**
+ * The checked data of a reply; a failure is thrown as the page's error. The outcome is announced before the data is
+ * checked: an unexpected answer still shows that the server is there. `notify` false announces failures only.
+ */
+export function parseApiResponse<Data>(reply: KestavResponse, schema: z.ZodType<Data>, notify = true): Data {
+  if (!reply.ok) {
+    const error = apiErrorFromFailure(reply)
+    notifyApiOutcome(error)
+    throw error
+  }
+  if (notify) notifyApiOutcome(reply.source === 'offline' ? new KestavApiError('network') : null)
+  const data = schema.safeParse(reply.data)
+  if (data.success) return data.data
+  throw new KestavApiError('invalid_response', { status: reply.status, detail: data.error.message })
+}
+
+const LOCAL_AUDIT_STATUS = `${auditBase}/local/status`
+const LOCAL_AUDIT_ACTIONS = `${auditBase}/local/actions`
+const AUDIT_COMMAND = new RegExp(`^${auditBase}(?:/\\d+/commands)?$`)
+
+export const isAuditCommand = ({ method, path }: Pick<KestavRequest, 'method' | 'path'>): boolean =>
+  method === 'POST' && AUDIT_COMMAND.test(path)
+
+const isLocalAuditRetry = ({ path, body }: KestavRequest) =>
+  path === LOCAL_AUDIT_ACTIONS && isRecord(body) && body.operation === 'retry'
+
+/**
+ * Whether a success tells anything about the server. The host answers its own journal's requests itself, and reads of
+ * an audit whose counts wait to be sent even while the server is there.
+ */
+function comesFromServer(request: KestavRequest, reply: KestavResponse): boolean {
+  if (request.path === LOCAL_AUDIT_STATUS) return false
+  if (request.path === LOCAL_AUDIT_ACTIONS) return !isRecord(request.body) || isLocalAuditRetry(request)
+  const isAuditRead =
+    request.method === 'GET' && (request.path === auditBase || request.path.startsWith(`${auditBase}/`))
+  return !(isAuditRead && reply.ok && reply.source === 'offline')
+}
+
+/** Sends a request through the host and gives back the checked data of its reply. */
+export async function apiRequest<Data>(apiRequest: ApiRequest, schema: z.ZodType<Data>): Promise<Data> {
+  const request = toKestavRequest(apiRequest)
+  const bridge = desktopBridge()
+  if (isCustomerCommand(request) && !bridge.customerRecovery) {
+    throw new KestavApiError('refused', {
+      message: 'أعد تشغيل نسخة KESTAV المحدثة لتفعيل الحفظ الآمن لطلبات العملاء',
+    })
+  }
+  if (isStockCommand(request) && !bridge.stockRecovery) {
+    throw new KestavApiError('refused', { message: 'أعد تشغيل KESTAV المحدث لتفعيل الحفظ الآمن لعمليات المخزون' })
+  }
+  // Taken now: the focus may move while the request runs.
+  const savedForm = request.method === 'POST' ? draftScopeOf(document.activeElement) : null
+  const reply = await bridge.kestav.request(request)
+  const data = parseApiResponse(reply, schema, comesFromServer(request, reply))
+  if (isCustomerCommand(request)) await acknowledgeCustomerCommand(request, reply)
+  if ((isAuditCommand(request) || isLocalAuditRetry(request)) && reply.ok && reply.source !== 'offline') {
+    await acknowledgeAuditCommand(request, reply)
+  }
+  if (savedForm) announceSavedForm(savedForm)
+  return data
+}
+
+/** Tells the host that the server's confirmation has arrived, so that the saved command can go. */
+export async function acknowledgeCustomerCommand(
+  { path, body }: Pick<KestavRequest, 'path' | 'body'>,
+  reply: KestavResponse,
+): Promise<void> {
+  const recovery = desktopBridge().customerRecovery
+  if (!recovery || !isRecord(body) || typeof body.idempotency_key !== 'string') return
+  try {
+    if (!reply.ok || !reply.customerCommandScope) throw new Error('confirmed without a scope')
+    await recovery.acknowledge({ key: body.idempotency_key, path, scope: reply.customerCommandScope })
+  } catch (error) {
+    throw new KestavApiError('server', {
+      message: 'وصل تأكيد الخادم، وتعذّر إغلاق طلب الحفظ المحلي؛ راجعه من طلبات الحفظ المحفوظة',
+      detail: String(error),
+    })
+  }
+}
+
+async function acknowledgeAuditCommand({ body }: KestavRequest, reply: KestavSuccess): Promise<void> {
+  const { auditCommandScope: scope, auditCommandPath: path } = reply
+  if (!scope || !path) {
+    throw new KestavApiError('invalid_response', {
+      message: 'تعذر تثبيت تأكيد الجرد محلياً؛ راجع طلبات الجرد المحفوظة',
+    })
+  }
+  const key = isRecord(body) ? String(body.idempotency_key ?? body.key) : ''
+  // Straight to the host: this is no server outcome and no save of a form.
+  const closed = await desktopBridge().kestav.request({
+    method: 'POST',
+    path: LOCAL_AUDIT_ACTIONS,
+    body: { operation: 'ack', key, path, scope },
+  })
+  if (!closed.ok) {
+    throw new KestavApiError('server', {
+      message: 'وصل تأكيد الخادم؛ تعذر إغلاق الطلب المحلي، راجعه من سجل المزامنة',
+    })
+  }
+}
+
+/** Sends a form with its files through the host and gives back the checked data of the reply. */
+export async function submitApiForm<Data>(form: KestavForm, schema: z.ZodType<Data>): Promise<Data> {
+  const savedForm = draftScopeOf(document.activeElement)
+  const data = parseApiResponse(await desktopBridge().kestav.submitForm(form), schema)
+  announceSavedForm(savedForm)
+  return data
+}
+
+/** The host compares the context with its own session before it keeps the command. */
+function withAuditContext(request: ApiRequest): ApiRequest {
+  const { session } = SessionStore.getState()
+  if (!session) throw new KestavApiError('unauthenticated')
+  const { body } = request
+  if (typeof body !== 'object' || body === null || Array.isArray(body)) throw new KestavApiError('validation')
+  return { ...request, body: { ...body, audit_context: auditContext(session) } }
+}
+
+/** Inventory audits also work in a plain browser, on the server that the page came from. */
+export async function auditRequest<Data>(request: ApiRequest, schema: z.ZodType<Data>): Promise<Data> {
+  const complete = isAuditCommand(request) ? withAuditContext(request) : request
+  if (isDesktop()) return apiRequest(complete, schema)
+  return parseApiResponse(await sendToOwnOrigin(toKestavRequest(complete)), schema)
+}
+
+async function sendToOwnOrigin({ method, path, query, body }: KestavRequest): Promise<KestavResponse> {
+  const url = new URL(path, location.origin)
+  for (const [name, value] of Object.entries(query ?? {})) url.searchParams.set(name, String(value))
+  const reply = await fetch(url, {
+    method,
+    credentials: 'same-origin',
+    headers: { 'Content-Type': 'application/json' },
+    body: body === undefined ? undefined : JSON.stringify(body),
+  }).catch(() => {
+    throw new KestavApiError('network')
+  })
+  const data: JsonValue = await reply.json().catch(() => {
+    throw new KestavApiError('invalid_response')
+  })
+  const { ok, status } = reply
+  return ok ? { ok, status, data } : { ok, failure: 'http', status, data }
+}
+
+const STOCK = '/api/v1/desktop/stock-operations'
+const STORAGE = `${STOCK}/storage`
+
+const stockCommandReply = successDataEnvelope(
+  z.object({
+    id: positiveInt,
+    /** The document that was made or changed. */
+    type: z.string(),
+    ledger_kind: z.enum(['branch', 'warehouse']),
+    status: z.string(),
+  }),
+).extend({ operation_id: uuidSchema })
+export type StockCommandResult = z.infer<typeof stockCommandReply>['data']
+
+type StockCommandBody = { operation_id: string; [member: string]: RequestBody | undefined }
+
+/** A change of the places inside a branch, or a transfer between them; the path continues the storage base. */
+export async function stockStorageCommand(subPath: string, body: StockCommandBody): Promise<StorageCommandResult> {
+  const path = `${STORAGE}${subPath}`
+  return confirmStorageCommand(body.operation_id, path, await sendStockCommand(path, body))
+}
+
+/** A transfer, write-off, reorder rule or new warehouse; the path continues the stock operations' base. */
+export async function stockOperationCommand(subPath: string, body: StockCommandBody): Promise<StockCommandResult> {
+  const path = `${STOCK}${subPath}`
+  return confirmStockCommand(body.operation_id, path, await sendStockCommand(path, body))
+}
+
+function sendStockCommand(path: string, body: StockCommandBody): Promise<KestavResponse> {
+  const { stockRecovery, kestav } = desktopBridge()
+  if (!stockRecovery) {
+    throw new KestavApiError('refused', { message: 'أعد تشغيل KESTAV المحدث لتفعيل حفظ المخزون الآمن' })
+  }
+  return kestav.request(toKestavRequest({ method: 'POST', path, body, timeoutMs: 30_000 }))
+}
+
+/** Re-sends a stock command that the host kept, unchanged and under its own key. */
+export async function resendStockCommand(key: string): Promise<StorageCommandResult | StockCommandResult> {
+  const recovery = desktopBridge().stockRecovery
+  if (!recovery) throw new KestavApiError('refused', { message: 'التحديث يحتاج إعادة تشغيل البرنامج' })
+  const { request, response } = await recovery.retry(key)
+  const confirm = request.path.startsWith(`${STORAGE}/`) ? confirmStorageCommand : confirmStockCommand
+  return confirm(key, request.path, response)
+}
+
+async function confirmStorageCommand(key: string, path: string, reply: KestavResponse): Promise<StorageCommandResult> {
+  const result = parseApiResponse(reply, storageCommandReply)
+  const expected = path.startsWith(`${STORAGE}/locations`) ? 'storage_location' : 'storage_transfer'
+  if (result.type !== expected) throw new KestavApiError('invalid_response')
+  const acknowledged = await acknowledgeStockCommand(key, path, reply)
+  if (!acknowledged) {
+    throw new KestavApiError('invalid_response', {
+      message: 'تعذر تثبيت تأكيد العملية؛ راجع طلبات المخزون المحفوظة',
+    })
+  }
+  return result
+}
+
+async function confirmStockCommand(key: string, path: string, reply: KestavResponse): Promise<StockCommandResult> {
+  const { data } = parseApiResponse(reply, stockCommandReply)
+  await acknowledgeStockCommand(key, path, reply)
+  return data
+}
+
+async function acknowledgeStockCommand(key: string, path: string, reply: KestavResponse): Promise<boolean> {
+  if (!reply.ok || !reply.customerCommandScope) return false
+  await desktopBridge().stockRecovery?.acknowledge({ key, path, scope: reply.customerCommandScope })
+  return true
+}

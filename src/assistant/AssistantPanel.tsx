@@ -1,0 +1,53 @@
+import { Bot, Hourglass, X } from 'lucide-react'
+import { useEffect } from 'react'
+import { AssistantStore, conversationScope } from '../shell/assistantStore'
+import { WorkspaceStore } from '../shell/workspaceStore'
+import { SessionStore } from '../state/session'
+import { IconButton } from '../ui/IconButton'
+import { useEscape, useKeyLayer } from '../ui/keyLayers'
+
+/** The assistant's place in the frame, beside the windows. */
+export function AssistantPanel() {
+  const open = AssistantStore((s) => s.open)
+  const toggle = () => AssistantStore.setState({ open: !AssistantStore.getState().open })
+  useConversationScope()
+  useEscape('assistant', open, AssistantStore.getState().close)
+  useKeyLayer('assistant', true, ({ code, ctrlKey, metaKey, shiftKey }) => {
+    if (code !== 'KeyA' || !shiftKey || !(ctrlKey || metaKey)) return 'below'
+    toggle()
+    return 'taken'
+  })
+  if (!open) return null
+  return (
+    <aside
+      // Named so that whoever looks for what is open finds it.
+      {...{ role: 'complementary' }}
+      className="kestav-assistant-panel"
+      dir="rtl"
+      aria-label="مساعد كيستاف"
+    >
+      <header>
+        <Bot className="i" />
+        <h2 className="k-grow">مساعد كيستاف</h2>
+        <IconButton label="إغلاق مساعد كيستاف" size="small" onClick={AssistantStore.getState().close}>
+          <X className="i s" />
+        </IconButton>
+      </header>
+      <div className="k-state flex-1">
+        <Hourglass className="i" />
+        <b>هذا القسم غير متوفر في هذه النسخة بعد</b>
+      </div>
+    </aside>
+  )
+}
+
+/** Another user, branch or set of rights starts a conversation of its own. */
+function useConversationScope() {
+  const identity = WorkspaceStore((s) => s.identity)
+  const session = SessionStore((s) => s.session)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the scope is made of both
+  useEffect(() => {
+    const scope = conversationScope()
+    if (scope !== AssistantStore.getState().scope) AssistantStore.getState().reset(scope)
+  }, [identity, session])
+}

@@ -1,0 +1,4 @@
+import './ui/styles/index.css'
+import { mountRenderer } from './shell/mountRenderer'
+
+mountRenderer()

@@ -1,0 +1,75 @@
+import { useMemo } from 'react'
+import { AssistantPanel } from '../assistant/AssistantPanel'
+import { SessionStore } from '../state/session'
+import { anyShellOverlayOpen, ShellPanelStore } from '../state/shellPanels'
+import { WindowStore } from '../state/windows'
+import { isVisible } from '../ui/focusable'
+import { useWorkspaceActivation } from '../windows/workspace/useWorkspaceActivation'
+import { WorkspaceHome } from '../windows/workspace/WorkspaceHome'
+import { AssistantStore } from './assistantStore'
+import { OfflineBanner } from './OfflineBanner'
+import { buildPaletteCommands } from './paletteCommands'
+import { usePermittedNavigation } from './permittedNavigation'
+import { QuickSearchPalette } from './QuickSearchPalette'
+import { useGlobalShortcuts } from './shortcuts'
+import { TopNavigationBar } from './TopNavigationBar'
+import { useDisplayPreferences } from './useDisplayPreferences'
+import { useOperationsAlerts } from './useOperationsAlerts'
+import { useSignOut } from './useSignOut'
+import { useWarmupPrefetch } from './useWarmupPrefetch'
+import { WindowStage } from './WindowStage'
+import { usePermittedWindows } from './windowAccess'
+import { WindowRegistry } from './windowRegistry'
+
+/** Everything that a signed-in user sees. */
+export function AppFrame() {
+  useDisplayPreferences(true)
+  useWorkspaceActivation()
+  useOperationsAlerts()
+  const paletteOpen = ShellPanelStore((s) => s.paletteOpen)
+  const { setPaletteOpen } = ShellPanelStore.getState()
+  const { mutate: signOut } = useSignOut()
+  const windows = usePermittedWindows()
+  const { items } = usePermittedNavigation()
+  useWarmupPrefetch(windows)
+  const commands = useMemo(() => buildPaletteCommands(windows, items, () => signOut()), [windows, items, signOut])
+
+  const toggleWindow = Object.fromEntries(
+    windows.map((id) => [`ctrl+${WindowRegistry[id].shortcut}`, () => WindowStore.getState().toggle(id)]),
+  )
+  const settingsOpen = ShellPanelStore((s) => s.panel === 'settings')
+  const signedIn = SessionStore((s) => s.status === 'signed_in')
+  useGlobalShortcuts(
+    // The frame is still there while it fades out after the sign-out.
+    signedIn ? { ...toggleWindow, 'ctrl+k': () => setPaletteOpen(!paletteOpen), escape: closeInnermost } : {},
+  )
+
+  return (
+    <>
+      {/* Tab stays in the settings window while it covers the page. */}
+      <div className="k-app" inert={!signedIn || settingsOpen}>
+        <TopNavigationBar />
+        <div className="k-stage">
+          <OfflineBanner />
+          <WorkspaceHome />
+          <WindowStage />
+        </div>
+      </div>
+      <AssistantPanel />
+      <QuickSearchPalette open={paletteOpen} commands={commands} onClose={() => setPaletteOpen(false)} />
+    </>
+  )
+}
+
+/** An Escape that no layer took. */
+function closeInnermost() {
+  const { open, training, close } = AssistantStore.getState()
+  if (anyShellOverlayOpen()) return
+  if (open) close()
+  else if (training) AssistantStore.setState({ training: null })
+  else if (!isAnythingOver()) WindowStore.getState().close()
+}
+
+/** A dialog or drawer that is on screen; window frames carry the dialog role as well. */
+const isAnythingOver = () =>
+  [...document.querySelectorAll('[role="dialog"]:not([data-window]), [role="complementary"]')].some(isVisible)

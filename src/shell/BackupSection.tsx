@@ -1,0 +1,98 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { DatabaseBackup } from 'lucide-react'
+import { useId, useState } from 'react'
+import { desktopBridge, isDesktop } from '../api/bridge'
+import { SettingsNote, SettingsSection } from './settingsBlocks'
+
+const MIN_PASSWORD_LENGTH = 12
+
+/** Saves and restores what this device holds for the user and branch, sealed with a password. */
+export function BackupSection() {
+  const client = useQueryClient()
+  const [password, setPassword] = useState('')
+  const [confirmation, setConfirmation] = useState('')
+  const [busy, setBusy] = useState(false)
+  const [message, setMessage] = useState('')
+  const backup = isDesktop() ? desktopBridge().backup : undefined
+  const canRun = backup && !busy && password.length >= MIN_PASSWORD_LENGTH && password === confirmation
+
+  async function run(action: () => Promise<string>) {
+    setBusy(true)
+    setMessage('')
+    try {
+      setMessage(await action())
+    } catch (error) {
+      setMessage((error instanceof Error && error.message) || 'تعذّرت العملية؛ لم تُحذف بياناتك.')
+    }
+    setPassword('')
+    setConfirmation('')
+    setBusy(false)
+  }
+
+  const save = () =>
+    run(async () => {
+      const { saved } = await desktopBridge().backup.export(password)
+      return saved ? 'حُفظت النسخة المشفّرة. احتفظ بكلمة مرورها في مكان آمن.' : 'أُلغي حفظ النسخة.'
+    })
+
+  const restore = () =>
+    run(async () => {
+      const { restored } = await desktopBridge().backup.restore(password)
+      if (!restored) return 'أُلغيت الاستعادة.'
+      await client.resetQueries()
+      return 'استُعيدت النسخة. افتح المزامنة لمراجعة العمليات وحصة المخزون قبل العمل دون اتصال.'
+    })
+
+  return (
+    <SettingsSection title="النسخ الاحتياطي المحلي" icon={DatabaseBackup}>
+      <SettingsNote>
+        نسخة مشفّرة لبيانات الأوفلاين والعمليات المحفوظة للحساب والفرع الحاليين. تحتاج الاستعادة اتصالاً للتحقق من
+        الصلاحيات، وتبقى ملفات الجهاز القديمة محفوظة. هذه النسخة لا تشمل قاعدة بيانات السيرفر.
+      </SettingsNote>
+      <div className="grid grid-cols-2 gap-3 py-2">
+        <PasswordField
+          label="كلمة مرور النسخة (12 حرفاً على الأقل)"
+          value={password}
+          disabled={busy}
+          onChange={setPassword}
+        />
+        <PasswordField label="تأكيد كلمة المرور" value={confirmation} disabled={busy} onChange={setConfirmation} />
+      </div>
+      <SettingsNote>لا تُحفظ كلمة المرور داخل التطبيق. فقدانها يمنع فتح النسخة.</SettingsNote>
+      <div className="k-toolbar py-2">
+        <button type="button" className="k-btn" disabled={!canRun} onClick={() => void save()}>
+          {busy ? 'جارٍ التنفيذ…' : 'حفظ نسخة مشفّرة'}
+        </button>
+        <button type="button" className="k-btn" disabled={!canRun} onClick={() => void restore()}>
+          {busy ? 'جارٍ التنفيذ…' : 'استعادة نسخة'}
+        </button>
+      </div>
+      <p role="status" className="k-set-note">
+        {message}
+      </p>
+    </SettingsSection>
+  )
+}
+
+type PasswordFieldProps = { label: string; value: string; disabled: boolean; onChange: (value: string) => void }
+
+function PasswordField({ label, value, disabled, onChange }: PasswordFieldProps) {
+  const id = useId()
+  return (
+    <div className="k-field">
+      <label className="cap" htmlFor={id}>
+        {label}
+      </label>
+      <input
+        id={id}
+        type="password"
+        className="k-input"
+        dir="ltr"
+        autoComplete="new-password"
+        value={value}
+        disabled={disabled}
+        onChange={(event) => onChange(event.target.value)}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,128 @@
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { ChevronDown, Layers, Search, Store } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { toApiError } from '../api/errors'
+import { type BranchesMeta, branches as branchesApi } from '../api/kestav/branches'
+import { SessionStore } from '../state/session'
+import { toast } from '../state/toasts'
+import { Popover } from '../ui/Popover'
+import { BranchScopeOption } from './BranchScopeOption'
+import { branchesMetaQuery } from './branchesMeta'
+
+/** With more branches than this the list gets a search field. */
+const SHORT_LIST = 6
+const ALL_BRANCHES = 'جميع الفروع'
+const SHARED = 'كل الفروع (مشتركة)'
+
+/** The branch that the user works in, or all of them. */
+export function BranchScopePicker() {
+  const signedIn = SessionStore((s) => s.status === 'signed_in')
+  const { data: meta } = useQuery({ ...branchesMetaQuery, enabled: signedIn })
+  if (!meta?.multi_branch.enabled || meta.scope.branches.length < 2) return null
+  if (!meta.scope.shared) return <ScopeButton meta={meta} />
+  return (
+    <span
+      className="k-scope fixed-scope"
+      role="img"
+      aria-label={`نطاق العمل: ${SHARED}`}
+      title="الفروع مشتركة: البيانات غير مقسّمة بين الفروع، وكل الشاشات تعرض كل الفروع"
+    >
+      <Layers className="i" />
+      <span className="k-cut">{SHARED}</span>
+    </span>
+  )
+}
+
+function ScopeButton({ meta }: { meta: BranchesMeta }) {
+  const [open, setOpen] = useState(false)
+  const [search, setSearch] = useState('')
+  const button = useRef<HTMLButtonElement>(null)
+  const { scope, current_branch_id } = meta
+  const current = scope.branches.find((branch) => branch.id === current_branch_id)
+  const label = scope.view_all ? ALL_BRANCHES : (current?.name ?? 'الفرع')
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        className="k-scope"
+        aria-label={`نطاق العمل: ${label}`}
+        aria-haspopup="listbox"
+        aria-expanded={open}
+        title={scope.can_switch ? 'تبديل نطاق العمل' : 'أنت مرتبط بفرع واحد'}
+        disabled={!scope.can_switch}
+        onClick={() => setOpen(!open)}
+      >
+        {scope.view_all ? <Layers className="i" /> : <Store className="i" />}
+        <span className="k-cut">{label}</span>
+        {scope.can_switch && <ChevronDown className="i s" />}
+      </button>
+      <Popover open={open} onClose={() => setOpen(false)} anchor={button} label="نطاق العمل" width={280}>
+        <ScopeList meta={meta} search={search} onSearch={setSearch} onSwitched={() => setOpen(false)} />
+      </Popover>
+    </>
+  )
+}
+
+type ScopeListProps = {
+  meta: BranchesMeta
+  search: string
+  onSearch: (text: string) => void
+  onSwitched: () => void
+}
+
+function ScopeList({ meta, search, onSearch, onSwitched }: ScopeListProps) {
+  const client = useQueryClient()
+  const { scope, current_branch_id } = meta
+  const switching = useMutation({
+    mutationFn: branchesApi.switchScope,
+    onSuccess: () => {
+      onSwitched()
+      // Until the screens show the new scope, another one can't be chosen.
+      return client.invalidateQueries()
+    },
+    onError: (error) => toast.error(toApiError(error).message),
+  })
+  const wanted = search.trim().toLowerCase()
+  const shown = scope.branches.filter(({ name, code }) => `${name} ${code}`.toLowerCase().includes(wanted))
+  return (
+    <>
+      {scope.branches.length > SHORT_LIST && (
+        <label className="k-search m-2">
+          <Search className="i" />
+          <input
+            type="search"
+            // biome-ignore lint/a11y/noAutofocus: the user has just opened the list to find a branch
+            autoFocus
+            aria-label="بحث عن فرع"
+            placeholder="ابحث عن فرع…"
+            value={search}
+            onChange={(event) => onSearch(event.target.value)}
+          />
+        </label>
+      )}
+      <div role="listbox" aria-label="الفروع" className="max-h-[320px] overflow-auto">
+        <BranchScopeOption
+          active={scope.view_all}
+          icon={Layers}
+          title={ALL_BRANCHES}
+          hint="عرض مجمّع — الإنشاء يتطلب فرعاً محدداً"
+          busy={switching.isPending}
+          onSelect={() => switching.mutate({ view_all: true })}
+        />
+        {shown.map(({ id, name, code, is_default }) => (
+          <BranchScopeOption
+            key={id}
+            active={!scope.view_all && id === current_branch_id}
+            icon={Store}
+            title={name}
+            hint={is_default ? `${code} · الفرع الأساسي` : code}
+            busy={switching.isPending}
+            onSelect={() => switching.mutate({ branch_id: id })}
+          />
+        ))}
+        {shown.length === 0 && <p className="k-state">لا توجد نتائج</p>}
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,176 @@
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { Building2, CircleAlert, Globe, Info, KeyRound, LogIn, UserRound } from 'lucide-react'
+import { type SubmitEvent, useEffect, useRef, useState } from 'react'
+import { toApiError } from '../api/errors'
+import { apiClient } from '../api/kestav/client'
+import { ServerAddressError } from '../api/kestav/config'
+import { configQueryKey } from '../api/queryClient'
+import { SessionStore, signOutMessages } from '../state/session'
+import { toast } from '../state/toasts'
+import { BrandMark } from './BrandMark'
+import { configQuery } from './desktopConfig'
+import { LoginField } from './LoginField'
+import { beginSession } from './sessionLifecycle'
+import { WeaveBackground } from './WeaveBackground'
+import { WindowControls } from './WindowControls'
+
+const EXAMPLE_ADDRESS = 'https://server.example'
+
+/** What the user typed; a field that nobody touched follows the host's settings. */
+type Typed = { server?: string; company?: string; username?: string }
+
+export function LoginScreen() {
+  const client = useQueryClient()
+  const { data: config } = useQuery(configQuery)
+  const reason = SessionStore((s) => s.reason)
+  const [typed, setTyped] = useState<Typed>({})
+  const [password, setPassword] = useState('')
+  const [changingServer, setChangingServer] = useState(false)
+  const [error, setError] = useState('')
+  const form = useRef<HTMLFormElement>(null)
+
+  const storedServer = config?.serverUrl ?? ''
+  const server = typed.server ?? storedServer
+  const company = typed.company ?? config?.lastTenantSlug ?? ''
+  const username = typed.username ?? config?.lastUsername ?? ''
+  const serverOpen = changingServer || !storedServer
+
+  async function storeServer(address: string) {
+    if (!address || address === storedServer) return
+    try {
+      client.setQueryData(configQueryKey, await apiClient.config.setServer(address))
+    } catch {
+      throw new ServerAddressError(`عنوان الخادم غير صحيح. مثال: ${EXAMPLE_ADDRESS}`)
+    }
+    setTyped((now) => ({ ...now, server: undefined }))
+    setChangingServer(false)
+  }
+
+  const signIn = useMutation({
+    mutationFn: async () => {
+      await storeServer(server.trim())
+      return apiClient.auth.signIn(company.trim().toLowerCase(), username.trim(), password)
+    },
+    onSuccess: (session) => {
+      beginSession(client, session)
+      toast.success(`أهلاً ${session.user.name}`)
+    },
+    onError: (failure) => {
+      setError(failure instanceof ServerAddressError ? failure.message : toApiError(failure).message)
+    },
+    onSettled: () => setPassword(''),
+  })
+
+  function submit(event: SubmitEvent) {
+    event.preventDefault()
+    if (signIn.isPending) return
+    setError('')
+    if (!server.trim()) setError('أدخل عنوان خادم KESTAV.')
+    else if (!company.trim() || !username.trim() || !password) {
+      setError('أدخل معرف الشركة واسم المستخدم وكلمة المرور.')
+    } else signIn.mutate()
+  }
+
+  // The user comes to type: the first field that is still empty takes the focus, the password after a failure.
+  const ready = config !== undefined && !signIn.isPending
+  useEffect(() => {
+    if (!ready || form.current?.contains(document.activeElement)) return
+    const fields = [...(form.current?.querySelectorAll('input') ?? [])]
+    fields.find((field) => !field.value)?.focus()
+  }, [ready])
+
+  return (
+    <div className="k-signin">
+      <WeaveBackground />
+      <div className="strip">
+        <WindowControls />
+      </div>
+      <form ref={form} aria-label="تسجيل الدخول إلى KESTAV" onSubmit={submit} noValidate data-nontransactional>
+        <BrandMark />
+        <p className="lead">سجّل الدخول بحساب KESTAV لإدارة الطلبات والمشتريات والمنتجات</p>
+        {error ? (
+          <div className="k-note" data-tone="danger" role="alert">
+            <CircleAlert className="i" />
+            <span>{error}</span>
+          </div>
+        ) : (
+          reason && (
+            <div className="k-note" role="status">
+              <Info className="i" />
+              <span>{signOutMessages[reason]}</span>
+            </div>
+          )
+        )}
+        {serverOpen ? (
+          <LoginField
+            label="عنوان خادم KESTAV"
+            icon={Globe}
+            control={(id) => (
+              <input
+                id={id}
+                value={server}
+                placeholder={EXAMPLE_ADDRESS}
+                autoComplete="url"
+                spellCheck={false}
+                // biome-ignore lint/a11y/noAutofocus: the user has just asked to type here
+                autoFocus={changingServer}
+                onChange={(event) => setTyped({ ...typed, server: event.target.value })}
+              />
+            )}
+          />
+        ) : (
+          <p className="k-row">
+            <Globe className="i" />
+            <span className="k-ltr k-soft">{storedServer}</span>
+            <button type="button" className="k-link" onClick={() => setChangingServer(true)}>
+              تغيير الخادم
+            </button>
+          </p>
+        )}
+        <LoginField
+          label="معرف الشركة"
+          icon={Building2}
+          control={(id) => (
+            <input
+              id={id}
+              value={company}
+              autoComplete="organization"
+              spellCheck={false}
+              onChange={(event) => setTyped({ ...typed, company: event.target.value })}
+            />
+          )}
+        />
+        <LoginField
+          label="اسم المستخدم"
+          icon={UserRound}
+          control={(id) => (
+            <input
+              id={id}
+              value={username}
+              autoComplete="username"
+              spellCheck={false}
+              onChange={(event) => setTyped({ ...typed, username: event.target.value })}
+            />
+          )}
+        />
+        <LoginField
+          label="كلمة المرور"
+          icon={KeyRound}
+          control={(id) => (
+            <input
+              id={id}
+              type="password"
+              value={password}
+              autoComplete="current-password"
+              onChange={(event) => setPassword(event.target.value)}
+            />
+          )}
+        />
+        <button type="submit" className="k-btn primary wide" disabled={signIn.isPending} aria-busy={signIn.isPending}>
+          <LogIn className="i flip" />
+          {signIn.isPending ? 'جارٍ تسجيل الدخول…' : 'تسجيل الدخول'}
+        </button>
+      </form>
+    </div>
+  )
+}

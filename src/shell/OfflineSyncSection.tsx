@@ -1,0 +1,23 @@
+import { useTimeFormat } from '../state/timeFormat'
+import { DeviceQuotaCard } from './DeviceQuotaCard'
+import { OfflineCopyCard } from './OfflineCopyCard'
+import { useDiscardRefused, useSynchronize } from './offlineWrites'
+import { SynchronizeCard } from './SynchronizeCard'
+import { SyncLogCard } from './SyncLogCard'
+import { SettingsAlert } from './settingsBlocks'
+
+/** What this device holds of the company's data, and what it still has to send. */
+export function OfflineSyncSection() {
+  useTimeFormat()
+  const synchronize = useSynchronize()
+  const discard = useDiscardRefused()
+  return (
+    <>
+      <OfflineCopyCard />
+      <DeviceQuotaCard />
+      <SynchronizeCard synchronize={synchronize} />
+      <SyncLogCard synchronize={synchronize} discard={discard} />
+      <SettingsAlert message={discard.error?.message} />
+    </>
+  )
+}

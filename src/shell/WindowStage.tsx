@@ -1,0 +1,40 @@
+import { startTransition, useEffect, useState } from 'react'
+import { WINDOW_IDS, type WindowId, WindowStore } from '../state/windows'
+import { scheduleIdle } from './scheduleIdle'
+import { WindowFrame } from './WindowFrame'
+import { usePermittedWindows } from './windowAccess'
+
+/** Between one window that is prepared ahead of use and the next. */
+const PREMOUNT_DELAY_MS = 700
+
+/** The place of the windows. What has been opened or prepared stays mounted until the user signs out. */
+export function WindowStage() {
+  const permitted = usePermittedWindows()
+  const active = WindowStore((s) => s.active)
+  const [stage, setStage] = useState<HTMLElement | null>(null)
+  const [mounted, setMounted] = useState<ReadonlySet<WindowId>>(new Set())
+  if (active && !mounted.has(active)) setMounted(new Set([...mounted, active]))
+
+  const candidate = permitted.find((id) => !mounted.has(id))
+  useEffect(() => {
+    if (!stage || !candidate) return
+    let cancelIdle = () => {}
+    const mount = () => startTransition(() => setMounted((now) => new Set([...now, candidate])))
+    const timer = setTimeout(() => {
+      cancelIdle = scheduleIdle(mount)
+    }, PREMOUNT_DELAY_MS)
+    return () => {
+      clearTimeout(timer)
+      cancelIdle()
+    }
+  }, [stage, candidate])
+
+  return (
+    <div ref={setStage} className="k-windows">
+      {stage &&
+        WINDOW_IDS.filter((id) => mounted.has(id)).map((id) => (
+          <WindowFrame key={id} id={id} open={id === active} stage={stage} />
+        ))}
+    </div>
+  )
+}

@@ -1,0 +1,77 @@
+const LETTERS: Record<string, string> = {
+  أ: 'ا',
+  إ: 'ا',
+  آ: 'ا',
+  ٱ: 'ا',
+  ى: 'ي',
+  ة: 'ه',
+  ؤ: 'و',
+  ئ: 'ي',
+}
+
+/** One written form for what people type in many: no vowel marks, one alef, ASCII digits, single blanks. */
+export function normalizeSearchText(text: string): string {
+  return text
+    .toLowerCase()
+    .replace(/[\u064B-\u065F\u0670\u0640]/g, '')
+    .replace(/[\u0660-\u0669]/g, (digit) => String(digit.charCodeAt(0) - 0x0660))
+    .replace(/[\u06F0-\u06F9]/g, (digit) => String(digit.charCodeAt(0) - 0x06f0))
+    .replace(/[أإآٱىةؤئ]/g, (letter) => LETTERS[letter] ?? letter)
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+}
+
+export const searchWords = (normalized: string) => (normalized ? normalized.split(' ') : [])
+
+/** The word, and the word without its article. */
+export const wordVariants = (word: string) =>
+  word.length > 3 && word.startsWith('ال') ? [word, word.slice(2)] : [word]
+
+export function scoreWord(query: string, words: string[], exact: number, prefix: number, contained: number): number {
+  let best = 0
+  for (const variant of words.flatMap(wordVariants)) {
+    if (variant === query) best = Math.max(best, exact)
+    else if (variant.startsWith(query)) best = Math.max(best, prefix)
+    else if (query.length >= 2 && variant.includes(query)) best = Math.max(best, contained)
+  }
+  return best
+}
+
+export type Searchable = { label: string; keywords?: string[]; description?: string }
+
+export function buildSearchIndex<Entry extends Searchable>(entries: Entry[]) {
+  return entries.map((item, order) => {
+    const label = normalizeSearchText(item.label)
+    return {
+      item,
+      order,
+      label,
+      labelWords: searchWords(label),
+      keywordWords: (item.keywords ?? []).flatMap((keyword) => searchWords(normalizeSearchText(keyword))),
+      descriptionWords: searchWords(normalizeSearchText(item.description ?? '')),
+    }
+  })
+}
+
+/** The entries that match every word of the query, best first. */
+export function rankCommands<Entry extends Searchable>(entries: Entry[], query: string, limit = 50): Entry[] {
+  const text = normalizeSearchText(query)
+  const words = searchWords(text)
+  if (words.length === 0) return []
+  return buildSearchIndex(entries)
+    .flatMap((entry) => {
+      const scores = words.map((word) =>
+        Math.max(
+          scoreWord(word, entry.labelWords, 100, 70, 40),
+          scoreWord(word, entry.keywordWords, 60, 45, 25),
+          scoreWord(word, entry.descriptionWords, 15, 10, 5),
+        ),
+      )
+      if (scores.includes(0)) return []
+      const wholeLabel = entry.label === text ? 80 : entry.label.startsWith(text) ? 40 : 0
+      return { ...entry, score: scores.reduce((sum, score) => sum + score, wholeLabel) }
+    })
+    .sort((a, b) => b.score - a.score || a.order - b.order)
+    .slice(0, limit)
+    .map((entry) => entry.item)
+}

@@ -1,0 +1,22 @@
+import { useEffect } from 'react'
+import { CartStore } from '../state/cart'
+import { WorkspaceStore } from './workspaceStore'
+
+/**
+ * Keeps the point-of-sale cart with its user: it outlives an expired session, but not the next user's sign-in. In another
+ * branch the chosen storage places, and the key of an earlier attempt, mean nothing.
+ */
+export function useCartOwner() {
+  useEffect(() => {
+    let owner = { identity: '', scope: '' }
+    return WorkspaceStore.subscribe(({ identity, scope }) => {
+      if (!scope || scope === owner.scope) return
+      if (owner.identity && identity !== owner.identity) CartStore.getState().reset()
+      else if (owner.scope) {
+        const lines = CartStore.getState().lines.map((line) => ({ ...line, storageSource: undefined }))
+        CartStore.setState({ lines, submissionToken: null })
+      }
+      owner = { identity, scope }
+    })
+  }, [])
+}

@@ -1,0 +1,79 @@
+import { type QueryClient, useQueryClient } from '@tanstack/react-query'
+import { useEffect } from 'react'
+import { type ApiOutcome, onApiOutcome } from '../api/errors'
+import { apiClient } from '../api/kestav/client'
+import { CONNECTION_PROBE_MS, ConnectionStore } from '../state/connection'
+import { NotificationStore } from '../state/notifications'
+import { SessionStore } from '../state/session'
+import { endSession } from './sessionLifecycle'
+
+/** Keeps the connection status by what becomes of the requests, and ends the session when a request says so. */
+export function useConnectionWatcher() {
+  const client = useQueryClient()
+  const status = ConnectionStore((s) => s.status)
+
+  useEffect(() => {
+    const { setStatus } = ConnectionStore.getState()
+    const lost = () => setStatus('offline')
+    // A network is there again; whether the server answers shows with the next request.
+    const back = () => setStatus('unreachable')
+    window.addEventListener('offline', lost)
+    window.addEventListener('online', back)
+    const stops = [
+      ConnectionStore.subscribe((now, before) => {
+        if (now.status === before.status) return
+        if (now.status === 'online') announceReturn(client)
+        else if (before.status === 'online') announceLoss()
+      }),
+      onApiOutcome((outcome) => followOutcome(client, outcome)),
+    ]
+    return () => {
+      window.removeEventListener('offline', lost)
+      window.removeEventListener('online', back)
+      for (const stop of stops) stop()
+    }
+  }, [client])
+
+  // Starts anew at each change of the status.
+  useEffect(() => {
+    if (status === 'online') return
+    const probe = setInterval(() => void checkConnection(), CONNECTION_PROBE_MS)
+    return () => clearInterval(probe)
+  }, [status])
+}
+
+/** Any answer will do: the outcome reaches the watcher like every other. */
+export async function checkConnection(): Promise<void> {
+  await apiClient.auth.session().catch(() => {})
+}
+
+function followOutcome(client: QueryClient, error: ApiOutcome) {
+  const { setStatus } = ConnectionStore.getState()
+  if (error?.isConnectivity) setStatus(navigator.onLine ? 'unreachable' : 'offline')
+  else if (navigator.onLine) setStatus('online')
+
+  if (!error?.endsSession || SessionStore.getState().status !== 'signed_in') return
+  endSession(client, error.kind === 'password_change_required' ? 'password_change_required' : 'expired')
+  NotificationStore.getState().add({
+    tone: 'warning',
+    title: 'انتهت الجلسة',
+    body: 'سجّل الدخول من جديد للمتابعة.',
+  })
+}
+
+function announceReturn(client: QueryClient) {
+  NotificationStore.getState().add({
+    tone: 'success',
+    title: 'تمت استعادة الاتصال',
+    body: 'تم تحديث البيانات من KESTAV.',
+  })
+  void client.invalidateQueries()
+}
+
+function announceLoss() {
+  NotificationStore.getState().add({
+    tone: 'warning',
+    title: 'انقطع الاتصال بـ KESTAV',
+    body: 'تُعرض آخر البيانات المحفوظة؛ مسودات بيع المورد تنتظر تحقق السيرفر عند عودة الاتصال.',
+  })
+}

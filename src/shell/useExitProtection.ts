@@ -1,0 +1,89 @@
+import { type MutationCache, useQueryClient } from '@tanstack/react-query'
+import { useEffect } from 'react'
+import type { WindowActivity } from '../../shared/ipc'
+import { desktopBridge, isDesktop } from '../api/bridge'
+import { draftScopeOf } from '../api/request'
+import { CartStore } from '../state/cart'
+import { fieldValue } from '../ui/fieldValue'
+import { signOutKey } from './useSignOut'
+
+type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
+const FIELDS = 'input:not([type="search"], [type="password"], [type="hidden"]), select, textarea'
+/** Fields that hold no document data: searches, list controls, and settings that take effect at once. */
+const NO_DRAFTS = '[data-nontransactional], [role="search"], search, [role="dialog"][aria-label="الإعدادات"]'
+
+const holdsDraft = (target: EventTarget | null): target is Field =>
+  target instanceof Element && target.matches(FIELDS) && !target.closest(NO_DRAFTS) && draftScopeOf(target) !== null
+
+/** Writes that are no save: the sign-out itself, and the local assistant's settings. */
+const NO_SAVES = [signOutKey, ['workspace', 'assistant-read']].map((key) => JSON.stringify(key))
+
+const isSaving = (writes: MutationCache) =>
+  writes.findAll({ status: 'pending' }).some(({ options }) => !NO_SAVES.includes(JSON.stringify(options.mutationKey)))
+
+/** Tells the host what it can't see: whether closing the application would lose something. */
+export function useExitProtection() {
+  const client = useQueryClient()
+  useEffect(() => {
+    return isDesktop() && desktopBridge().lifecycle ? trackUnsavedWork(client.getMutationCache()) : undefined
+  }, [client])
+}
+
+function trackUnsavedWork(writes: MutationCache): () => void {
+  /** What each field held when the user came to it. */
+  const firstValues = new Map<Field, string>()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let lastReport = ''
+
+  function evaluate() {
+    for (const field of firstValues.keys()) if (!field.isConnected) firstValues.delete(field)
+    const isChanged = [...firstValues].some(([field, value]) => fieldValue(field) !== value)
+    const activity: WindowActivity = {
+      dirty: isChanged || CartStore.getState().lines.length > 0,
+      saving: isSaving(writes),
+    }
+    const report = JSON.stringify(activity)
+    if (report === lastReport) return
+    lastReport = report
+    desktopBridge()
+      .lifecycle.activity(activity)
+      .catch((error) => {
+        lastReport = ''
+        console.warn('[exit] protection unavailable', error)
+      })
+  }
+
+  // One evaluation for a burst of changes.
+  function request() {
+    clearTimeout(timer)
+    timer = setTimeout(evaluate)
+  }
+
+  function track({ target }: Event) {
+    if (holdsDraft(target) && !firstValues.has(target)) firstValues.set(target, fieldValue(target))
+  }
+
+  function forget(event: Event) {
+    const saved = (event as CustomEvent<Element | null>).detail
+    for (const field of firstValues.keys()) if (saved?.contains(field)) firstValues.delete(field)
+    request()
+  }
+
+  const listeners = new AbortController()
+  const { signal } = listeners
+  for (const event of ['focusin', 'beforeinput']) {
+    document.addEventListener(event, track, { capture: true, signal })
+  }
+  for (const event of ['input', 'change']) document.addEventListener(event, request, { capture: true, signal })
+  document.addEventListener('kestav:form-saved', forget, { signal })
+  const content = new MutationObserver(request)
+  content.observe(document.body, { childList: true, subtree: true })
+  const stops = [writes.subscribe(request), CartStore.subscribe(request)]
+  request()
+  return () => {
+    clearTimeout(timer)
+    listeners.abort()
+    content.disconnect()
+    for (const stop of stops) stop()
+  }
+}

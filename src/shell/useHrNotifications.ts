@@ -1,0 +1,62 @@
+import { useQuery } from '@tanstack/react-query'
+import { useEffect } from 'react'
+import { hr } from '../api/kestav/hr'
+import { ConnectionStore } from '../state/connection'
+import { NotificationStore } from '../state/notifications'
+import { SessionStore } from '../state/session'
+
+const POLL_MS = 60_000
+
+/** What the server asks this user to look at in HR. `identity` names the user's view of it. */
+export function useHrNotifications(enabled = true, poll = true) {
+  const session = SessionStore((s) => s.session)
+  const online = ConnectionStore((s) => s.status === 'online')
+  const permissions = session?.permissions ?? []
+  const identity = JSON.stringify([
+    session?.tenant.id ?? null,
+    session?.tenant.slug ?? null,
+    session?.user.id ?? null,
+    session?.branch?.id ?? null,
+    session?.branch_scope ?? null,
+    permissions,
+    session?.hr_scope_revision ?? null,
+  ])
+  const query = useQuery({
+    queryKey: ['hr', 'notifications', identity],
+    queryFn: () => hr.notifications(),
+    enabled: enabled && online && (permissions.includes('hr.view') || permissions.includes('hr.self')),
+    refetchInterval: poll && POLL_MS,
+    // Another user's notices are never shown, not even for a moment.
+    placeholderData: undefined,
+  })
+  return { ...query, identity }
+}
+
+/** Puts the HR notices behind the bell. */
+export function useHrNotificationsFeed() {
+  const { data, identity } = useHrNotifications()
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another identity has other notices
+  useEffect(() => () => NotificationStore.getState().replaceHR([]), [identity])
+
+  useEffect(() => {
+    if (!data) return
+    NotificationStore.getState().replaceHR(
+      data.items.map(({ key, tone, title, body, date, tab, person_id, month }) => ({
+        group: 'hr',
+        key,
+        tone,
+        title,
+        body,
+        at: momentOf(date),
+        target: { tab, person_id, date, month },
+      })),
+    )
+  }, [data])
+}
+
+/** A plain date is that day's midnight in Baghdad. */
+function momentOf(date: string): number {
+  const at = Date.parse(date.length === 10 ? `${date}T00:00:00+03:00` : date)
+  return Number.isNaN(at) ? Date.now() : at
+}

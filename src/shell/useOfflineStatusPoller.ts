@@ -1,0 +1,42 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef } from 'react'
+import type { OfflineStatus } from '../../shared/offline'
+import { desktopBridge, isDesktop } from '../api/bridge'
+import { emptyOfflineStatus, OfflineStatusStore } from '../state/offlineStatus'
+import { SessionStore } from '../state/session'
+
+const POLL_MS = 2_000
+
+/** Brings the host's local state into the page and fetches everything again when that state has changed the data. */
+export function useOfflineStatusPoller() {
+  const client = useQueryClient()
+  const signedIn = SessionStore((s) => s.status === 'signed_in')
+  const session = SessionStore((s) => s.session)
+  const scope = [session?.tenant.slug, session?.user.id, session?.branch?.id, session?.branch_scope]
+  const { data } = useQuery({
+    queryKey: ['offline', ...scope],
+    queryFn: async () => (isDesktop() && (await desktopBridge().offline?.status())) || emptyOfflineStatus,
+    enabled: signedIn,
+    refetchInterval: POLL_MS,
+    retry: false,
+    placeholderData: undefined,
+  })
+  const status = signedIn ? data : undefined
+  const scopeText = JSON.stringify(scope)
+  const last = useRef<{ scope: string; fingerprint: string } | null>(null)
+
+  useEffect(() => {
+    OfflineStatusStore.getState().set(status ?? emptyOfflineStatus)
+    const before = last.current
+    last.current = status ? { scope: scopeText, fingerprint: fingerprintOf(status) } : null
+    if (before && last.current && before.scope === scopeText && before.fingerprint !== last.current.fingerprint) {
+      void client.invalidateQueries()
+    }
+  }, [status, scopeText, client])
+}
+
+/** Changes when the host's local data did: an operation is done, or a new copy or HR bundle has been saved. */
+function fingerprintOf({ operations, snapshot, hr }: OfflineStatus): string {
+  const done = operations.filter((operation) => operation.status === 'done').map((operation) => operation.id)
+  return `${done.sort().join(',')}:${snapshot?.capturedAt ?? ''}:${hr?.savedAt ?? ''}`
+}

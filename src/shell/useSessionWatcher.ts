@@ -1,0 +1,35 @@
+import { useQuery } from '@tanstack/react-query'
+import { useEffect } from 'react'
+import { toApiError } from '../api/errors'
+import { apiClient } from '../api/kestav/client'
+import { SESSION_REFRESH_MS, sessionQueryKey } from '../api/queryClient'
+import { SessionStore } from '../state/session'
+
+/** Finds out at the start whether a user is signed in, and notices later what has changed about the session. */
+export function useSessionWatcher() {
+  const status = SessionStore((s) => s.status)
+  const { data, error } = useQuery({
+    queryKey: sessionQueryKey,
+    queryFn: () => apiClient.auth.session(),
+    enabled: status !== 'signed_out',
+    retry: false,
+    placeholderData: undefined,
+    staleTime: 60_000,
+    refetchInterval: status === 'signed_in' && SESSION_REFRESH_MS,
+    // The server forgets a session that says nothing for too long, also one of a minimised window.
+    refetchIntervalInBackground: true,
+  })
+
+  useEffect(() => {
+    const store = SessionStore.getState()
+    // After a sign-out a late answer must not sign the user in again.
+    if (data && store.status !== 'signed_out' && store.session !== data) store.signedIn(data)
+  }, [data])
+
+  useEffect(() => {
+    const store = SessionStore.getState()
+    if (!error) return
+    if (store.status === 'unknown') store.signedOut(null)
+    else if (store.status === 'signed_in' && toApiError(error).endsSession) store.signedOut('expired')
+  }, [error])
+}

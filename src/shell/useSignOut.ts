@@ -1,0 +1,26 @@
+import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { desktopBridge, isDesktop } from '../api/bridge'
+import { toApiError } from '../api/errors'
+import { apiClient } from '../api/kestav/client'
+import { toast } from '../state/toasts'
+import { signOutCompletely } from './sessionLifecycle'
+
+/** By this key the unsaved-work tracker knows that the running write is the sign-out itself. */
+export const signOutKey = ['auth', 'signout']
+
+export function useSignOut() {
+  const client = useQueryClient()
+  return useMutation({
+    mutationKey: signOutKey,
+    mutationFn: async () => {
+      // The host tells the user why not, or asks about unsaved work.
+      if (isDesktop() && !(await desktopBridge().lifecycle.confirmLeave())) return false
+      await apiClient.auth.signOut()
+      return true
+    },
+    onSuccess: (left) => {
+      if (left) signOutCompletely(client)
+    },
+    onError: (error) => toast.error(toApiError(error).message),
+  })
+}

@@ -1,0 +1,18 @@
+/** Small preference records in the page's local storage. A browser that refuses storage costs the preference only. */
+
+/** The JSON value stored under the key, or undefined when there is none that can be read. */
+export function readStored(key: string): unknown {
+  try {
+    return JSON.parse(localStorage.getItem(key) ?? '')
+  } catch {
+    return undefined
+  }
+}
+
+export function writeStored(key: string, value: unknown): void {
+  try {
+    localStorage.setItem(key, JSON.stringify(value))
+  } catch {
+    // The setting holds until the page closes.
+  }
+}

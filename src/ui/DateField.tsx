@@ -1,0 +1,19 @@
+import type { ComponentProps } from 'react'
+import { joinClasses } from './classes'
+
+type DateFieldProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type'> & {
+  /** YYYY-MM-DD, or the empty text. */
+  value: string
+  onChange: (value: string) => void
+}
+
+export const DateField = ({ onChange, className, ...input }: DateFieldProps) => (
+  // With a last date the year takes four digits and the focus moves on.
+  <input
+    max="9999-12-31"
+    {...input}
+    type="date"
+    className={joinClasses('k-input num', className)}
+    onChange={(event) => onChange(event.target.value)}
+  />
+)

@@ -1,0 +1,63 @@
+import { X } from 'lucide-react'
+import { type ReactNode, useId, useRef } from 'react'
+import { AssistantStore } from '../shell/assistantStore'
+import { anyShellOverlayOpen } from '../state/shellPanels'
+import { isVisible } from './focusable'
+import { IconButton } from './IconButton'
+import { useKeyLayer } from './keyLayers'
+import { Presence, useLeaving } from './Presence'
+
+type DrawerContent = {
+  title: string
+  subtitle?: ReactNode
+  onClose: () => void
+  actions?: ReactNode
+  footer?: ReactNode
+  children: ReactNode
+  /** The stacking order in its window: 40 or 45 over another drawer. */
+  layer?: number
+}
+
+/** A record's details beside its list, inside the window. */
+export const DetailsDrawer = ({ open, ...content }: DrawerContent & { open: boolean }) => (
+  <Presence open={open}>
+    <OpenDrawer {...content} />
+  </Presence>
+)
+
+function OpenDrawer({ title, subtitle, onClose, actions, footer, children, layer }: DrawerContent) {
+  const drawer = useRef<HTMLElement>(null)
+  const titleId = useId()
+  const leaving = useLeaving(drawer)
+  useKeyLayer('drawer', !leaving, (event) => {
+    const { open, training } = AssistantStore.getState()
+    if (event.key !== 'Escape' || open || training || anyShellOverlayOpen()) return 'below'
+    // A drawer stays open in a closed window; the key belongs to what the user sees.
+    if (!drawer.current || !isVisible(drawer.current)) return 'below'
+    onClose()
+    return 'taken'
+  })
+  return (
+    <aside
+      ref={drawer}
+      className={leaving ? 'k-drawer leaving' : 'k-drawer'}
+      style={{ zIndex: layer }}
+      {...(leaving ? { inert: true } : { role: 'complementary', 'aria-labelledby': titleId })}
+    >
+      <header>
+        <div className="k-grow">
+          <h2 id={titleId} className="k-cut">
+            {title}
+          </h2>
+          {subtitle && <p>{subtitle}</p>}
+        </div>
+        {actions}
+        <IconButton label="إغلاق التفاصيل" size="small" onClick={onClose}>
+          <X className="i s" />
+        </IconButton>
+      </header>
+      <div className="body">{children}</div>
+      {footer && <footer>{footer}</footer>}
+    </aside>
+  )
+}

@@ -1,0 +1,49 @@
+import { type ComponentProps, useState } from 'react'
+import { formatNumber } from '../format'
+import { joinClasses } from './classes'
+import { digitsOf, pasteAs, refuseOtherCharacters, wholeAmountOf } from './digits'
+import { selectIfUnchanged } from './selectIfUnchanged'
+
+type NumberInputProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'aria-label' | 'type' | 'ref'> & {
+  /** 0 shows as an empty field. */
+  value: number
+  onChange: (value: number) => void
+  label: string
+}
+
+/** Money and quantities in whole numbers: grouped at rest, plain digits while edited. */
+export function NumberInput({ value, onChange, label, className, placeholder = '0', ...input }: NumberInputProps) {
+  /** What the user is typing; null without the focus. */
+  const [draft, setDraft] = useState<string | null>(null)
+  return (
+    <input
+      // Fifteen digits are the most that a number holds exactly.
+      maxLength={15}
+      {...input}
+      ref={refuseOtherCharacters}
+      className={joinClasses('k-input num', className)}
+      inputMode="numeric"
+      autoComplete="off"
+      aria-label={label}
+      placeholder={placeholder}
+      value={draft ?? (value === 0 ? '' : formatNumber(value))}
+      onFocus={(event) => {
+        // A cost may come with a fraction; only an edit changes it.
+        const digits = value === 0 ? '' : String(Math.round(value))
+        setDraft(digits)
+        selectIfUnchanged(event.target, digits)
+        input.onFocus?.(event)
+      }}
+      onChange={(event) => {
+        const digits = digitsOf(event.target.value)
+        setDraft(digits)
+        onChange(Number(digits))
+      }}
+      onPaste={(event) => pasteAs(event, wholeAmountOf)}
+      onBlur={(event) => {
+        setDraft(null)
+        input.onBlur?.(event)
+      }}
+    />
+  )
+}

@@ -1,0 +1,28 @@
+import type { ReactNode, SyntheticEvent } from 'react'
+import { createPortal } from 'react-dom'
+
+/**
+ * Ends an event's way up the component tree, but not its way up the document, where scanners and shortcuts listen.
+ * (stopPropagation would end both.)
+ */
+function endInTree(event: SyntheticEvent) {
+  event.isPropagationStopped = () => true
+}
+
+const ownEvents = Object.fromEntries(
+  ['Click', 'DoubleClick', 'ContextMenu', 'MouseDown', 'PointerDown', 'KeyDown', 'KeyUp', 'Focus', 'Blur']
+    .concat(['Submit', 'Change', 'Input', 'Paste', 'DragOver', 'Drop'])
+    .map((name) => [`on${name}`, endInTree]),
+)
+
+/**
+ * Draws its content over the whole page. It stays a child of the component that opened it, yet a click in it doesn't
+ * open that row, and a form in it doesn't submit the form around it.
+ */
+export const Overlay = ({ children }: { children: ReactNode }) =>
+  createPortal(
+    <div data-overlay className="contents" {...ownEvents}>
+      {children}
+    </div>,
+    document.body,
+  )

@@ -1,0 +1,160 @@
+import { Check, ChevronDown, Search } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
+import type { Icon } from '../shell/icon'
+import { joinClasses } from './classes'
+import { Popover } from './Popover'
+import { normalizeSelectText } from './selectText'
+
+export type SearchSelectOption<Value extends string> = { value: Value; label: string; hint?: string; icon?: Icon }
+
+type SearchSelectProps<Value extends string> = {
+  label: string
+  value: Value
+  options: readonly SearchSelectOption<Value>[]
+  onChange: (value: Value) => void
+  icon?: Icon
+  /** Unset: from nine options on. */
+  searchable?: boolean
+  menuWidth?: number
+  className?: string
+}
+
+/** A choice from a list that may be long: it can be searched, and walked through by keyboard. */
+export function SearchSelect<Value extends string>(props: SearchSelectProps<Value>) {
+  const { label, value, options, onChange, icon: ButtonIcon, menuWidth = 260, className } = props
+  const button = useRef<HTMLButtonElement>(null)
+  const [open, setOpen] = useState(false)
+  const chosen = options.find((option) => option.value === value)
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        className={joinClasses('k-btn', className)}
+        aria-label={label}
+        aria-haspopup="listbox"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+        onKeyDown={(event) => {
+          if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
+          event.preventDefault()
+          setOpen(true)
+        }}
+      >
+        {ButtonIcon && <ButtonIcon className="i" />}
+        <span className="k-cut">{chosen?.label ?? label}</span>
+        <ChevronDown className="i s turns" />
+      </button>
+      <Popover open={open} onClose={() => setOpen(false)} anchor={button} label={label} width={menuWidth}>
+        <OptionList
+          label={label}
+          value={value}
+          options={options}
+          searchable={props.searchable ?? options.length > 8}
+          onChoose={(option) => {
+            button.current?.focus()
+            setOpen(false)
+            onChange(option)
+          }}
+        />
+      </Popover>
+    </>
+  )
+}
+
+type OptionListProps<Value extends string> = {
+  label: string
+  value: Value
+  options: readonly SearchSelectOption<Value>[]
+  searchable: boolean
+  onChoose: (value: Value) => void
+}
+
+function OptionList<Value extends string>({ label, value, options, searchable, onChoose }: OptionListProps<Value>) {
+  const [search, setSearch] = useState('')
+  const [highlight, setHighlight] = useState(() =>
+    Math.max(
+      0,
+      options.findIndex((option) => option.value === value),
+    ),
+  )
+  const list = useRef<HTMLDivElement>(null)
+  const field = useRef<HTMLInputElement>(null)
+  const listId = useId()
+  const words = normalizeSelectText(search)
+  const shown = options.filter(({ label, hint = '' }) => normalizeSelectText(`${label} ${hint}`).includes(words))
+
+  useEffect(() => (field.current ?? list.current)?.focus({ preventScroll: true }), [])
+  useEffect(() => {
+    list.current?.children[highlight]?.scrollIntoView({ block: 'nearest' })
+  }, [highlight])
+
+  function press(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing || event.defaultPrevented) return
+    const last = Math.max(0, shown.length - 1)
+    const option = shown[highlight]
+    if (event.key === 'ArrowDown') setHighlight(Math.min(highlight + 1, last))
+    else if (event.key === 'ArrowUp') setHighlight(Math.max(highlight - 1, 0))
+    else if (event.key === 'Home') setHighlight(0)
+    else if (event.key === 'End') setHighlight(last)
+    else if (event.key !== 'Enter') return
+    else if (option) onChoose(option.value)
+    event.preventDefault()
+  }
+
+  return (
+    <div className="k-listbox" data-nontransactional>
+      {searchable && (
+        <label className="k-search">
+          <Search className="i" />
+          <input
+            ref={field}
+            onKeyDown={press}
+            type="search"
+            aria-label={`بحث في ${label}`}
+            aria-controls={listId}
+            aria-activedescendant={shown[highlight] && `${listId}-${highlight}`}
+            placeholder="بحث…"
+            autoComplete="off"
+            value={search}
+            onChange={(event) => {
+              setSearch(event.target.value)
+              setHighlight(0)
+            }}
+          />
+        </label>
+      )}
+      <div
+        ref={list}
+        onKeyDown={press}
+        id={listId}
+        role="listbox"
+        aria-label={label}
+        tabIndex={searchable ? -1 : 0}
+        aria-activedescendant={shown[highlight] && `${listId}-${highlight}`}
+      >
+        {shown.map(({ value: option, label, hint, icon: OptionIcon }, index) => (
+          <button
+            type="button"
+            key={option}
+            id={`${listId}-${index}`}
+            {...{ role: 'option', 'aria-selected': option === value }}
+            tabIndex={-1}
+            className={index === highlight ? 'on' : undefined}
+            onPointerMove={() => setHighlight(index)}
+            onMouseDown={(event) => event.preventDefault()}
+            onClick={() => onChoose(option)}
+          >
+            {OptionIcon && <OptionIcon className="i" />}
+            <span className="k-grow">
+              <span className="k-cut">{label}</span>
+              {hint && <small className="k-cut">{hint}</small>}
+            </span>
+            {option === value && <Check className="i s" />}
+          </button>
+        ))}
+        {shown.length === 0 && <p>لا توجد نتائج</p>}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,63 @@
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { formatNumber } from '../format'
+import { itemByArrow, LEFT_AND_RIGHT } from './arrowKeys'
+
+export type Tab<Id extends string> = { id: Id; label: string; count?: number; disabled?: boolean }
+
+type TabStripProps<Id extends string> = {
+  tabs: readonly Tab<Id>[]
+  value: Id
+  onChange: (id: Id) => void
+  label: string
+}
+
+/** Tabs that change the list below them; the highlight slides from one to the next. */
+export function TabStrip<Id extends string>({ tabs, value, onChange, label }: TabStripProps<Id>) {
+  const strip = useRef<HTMLDivElement>(null)
+  const highlight = useRef<HTMLSpanElement>(null)
+  // After each drawing: a new count makes its tab wider.
+  useLayoutEffect(() => {
+    if (!strip.current) return
+    const follow = () => moveHighlight(strip.current, highlight.current)
+    const size = new ResizeObserver(follow)
+    size.observe(strip.current)
+    follow()
+    return () => size.disconnect()
+  })
+
+  function press(event: KeyboardEvent) {
+    const next = itemByArrow(event.key, LEFT_AND_RIGHT, tabs, tabs.find(({ id }) => id === value) ?? tabs[0])
+    if (!next || next.disabled) return
+    event.preventDefault()
+    onChange(next.id)
+    strip.current?.querySelector<HTMLElement>(`[data-tab="${next.id}"]`)?.focus()
+  }
+
+  return (
+    <div ref={strip} className="k-tabs" role="tablist" aria-label={label} onKeyDown={press} data-nontransactional>
+      <span ref={highlight} className="highlight" />
+      {tabs.map(({ id, label, count, disabled }) => (
+        <button
+          key={id}
+          type="button"
+          role="tab"
+          data-tab={id}
+          aria-selected={id === value}
+          tabIndex={id === value ? 0 : -1}
+          disabled={disabled}
+          onClick={() => onChange(id)}
+        >
+          {label}
+          {count !== undefined && <span className="n">{formatNumber(count)}</span>}
+        </button>
+      ))}
+    </div>
+  )
+}
+
+function moveHighlight(strip: HTMLElement | null, highlight: HTMLElement | null) {
+  const tab = strip?.querySelector<HTMLElement>('[aria-selected="true"]')
+  if (!highlight) return
+  highlight.style.width = `${tab?.offsetWidth ?? 0}px`
+  highlight.style.translate = `${tab?.offsetLeft ?? 0}px`
+}

@@ -1,0 +1,166 @@
+import { Receipt } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { BusyButton } from '../BusyButton'
+import { ChoiceDialog } from '../ChoiceDialog'
+import { ConfirmDialog } from '../ConfirmDialog'
+import { DateField } from '../DateField'
+import { FeatureExplainer } from '../FeatureExplainer'
+import { FormModal } from '../FormModal'
+import { LabeledField } from '../LabeledField'
+import { NumberInput } from '../NumberInput'
+import { Popover } from '../Popover'
+import { SelectField } from '../SelectField'
+
+const carriers = [
+  { value: 1, label: 'البرق للتوصيل', hint: 'بغداد' },
+  { value: 2, label: 'الفرات السريع' },
+  { value: 3, label: 'الرافدين', hint: 'كل المحافظات' },
+]
+
+type Shown = 'question' | 'choice' | 'form' | 'sheet' | null
+
+export function DialogsView() {
+  const [shown, setShown] = useState<Shown>(null)
+  const [confirmed, setConfirmed] = useState(0)
+  const [busy, setBusy] = useState(false)
+  const [popover, setPopover] = useState(false)
+  const corner = useRef<HTMLButtonElement>(null)
+  const close = () => setShown(null)
+  return (
+    <main className="flex min-h-0 flex-1 flex-col gap-3">
+      <div className="k-toolbar flex-wrap">
+        <button type="button" className="k-btn" onClick={() => setShown('question')}>
+          سؤال
+        </button>
+        <button type="button" className="k-btn" onClick={() => setShown('choice')}>
+          اختيار
+        </button>
+        <button type="button" className="k-btn" onClick={() => setShown('form')}>
+          نموذج
+        </button>
+        <button type="button" className="k-btn" onClick={() => setShown('sheet')}>
+          نموذج جانبي
+        </button>
+        <button type="button" className="k-btn" aria-pressed={busy} onClick={() => setBusy(!busy)}>
+          مشغول
+        </button>
+        <output aria-label="مرات التأكيد">{confirmed}</output>
+      </div>
+      <button
+        ref={corner}
+        type="button"
+        className="k-btn mt-auto self-end"
+        aria-expanded={popover}
+        onClick={() => setPopover(!popover)}
+      >
+        لوحة من الزاوية
+      </button>
+      <Popover open={popover} onClose={() => setPopover(false)} anchor={corner} label="لوحة" align="end" width={300}>
+        <div className="h-[400px] p-4">
+          <button type="button" className="k-btn" onClick={() => setShown('question')}>
+            سؤال من اللوحة
+          </button>
+        </div>
+      </Popover>
+
+      <ConfirmDialog
+        open={shown === 'question'}
+        title="إلغاء الطلب #48210"
+        message="سيُلغى الطلب ويعيد KESTAV المخزون."
+        confirmLabel="إلغاء الطلب"
+        tone="danger"
+        busy={busy}
+        onConfirm={() => {
+          setConfirmed(confirmed + 1)
+          close()
+        }}
+        onClose={close}
+      />
+      <ChoiceDialog
+        open={shown === 'choice'}
+        title="تعيين شركة نقل"
+        description="تُطبّق على الطلبات المحددة."
+        options={carriers}
+        confirmLabel="تعيين"
+        busy={busy}
+        onConfirm={close}
+        onClose={close}
+      />
+      {shown === 'form' && <ExpenseForm busy={busy} onClose={close} />}
+      {shown === 'sheet' && (
+        <FormModal title="بيع إلى مورد" placement="right" busy={busy} onClose={close}>
+          <p>نموذج بلا حقول يأخذ التركيز بنفسه.</p>
+        </FormModal>
+      )}
+    </main>
+  )
+}
+
+function ExpenseForm({ busy, onClose }: { busy: boolean; onClose: () => void }) {
+  const [title, setTitle] = useState('')
+  const [amount, setAmount] = useState(0)
+  const [date, setDate] = useState('2026-12-24')
+  const [account, setAccount] = useState('')
+  const [tried, setTried] = useState(false)
+  const [asks, setAsks] = useState(false)
+  const problem = title ? null : 'اكتب عنوان المصروف'
+  return (
+    <FormModal
+      wide
+      title="إضافة مصروف"
+      icon={Receipt}
+      busy={busy}
+      onClose={() => (title ? setAsks(true) : onClose())}
+      onSubmit={() => (problem ? setTried(true) : onClose())}
+      footer={
+        <>
+          <span className="k-bad k-grow">{tried && problem}</span>
+          <button type="button" className="k-btn form" disabled={busy} onClick={onClose}>
+            إلغاء
+          </button>
+          <BusyButton type="submit" className="k-btn form primary" busy={busy} busyLabel="جارٍ الحفظ…">
+            حفظ المصروف
+          </BusyButton>
+        </>
+      }
+    >
+      <LabeledField label="عنوان المصروف" error={tried ? problem : null}>
+        <input
+          className="k-input"
+          aria-invalid={tried && problem !== null}
+          placeholder="مثال: إيجار المحل لشهر تشرين"
+          value={title}
+          onChange={(event) => setTitle(event.target.value)}
+        />
+      </LabeledField>
+      <LabeledField label="المبلغ (د.ع)">
+        <NumberInput label="مبلغ المصروف" value={amount} onChange={setAmount} />
+      </LabeledField>
+      <LabeledField label="تاريخ المصروف">
+        <DateField value={date} onChange={setDate} />
+      </LabeledField>
+      <LabeledField label="الصرف من">
+        <SelectField
+          value={account}
+          onChange={setAccount}
+          placeholder="اختر الحساب"
+          options={[{ value: '1', label: 'صندوق الكرادة — فرع الكرادة' }]}
+        />
+      </LabeledField>
+      <div className="k-box k-toolbar full">
+        <b className="font-medium">مصروف متكرر</b>
+        <FeatureExplainer text="يُسجَّل المصروف من جديد في كل موعد حتى تنتهي مراته." />
+      </div>
+      <ConfirmDialog
+        open={asks}
+        title="تعديلات غير محفوظة"
+        message="ستفقد ما كتبته في هذا النموذج."
+        confirmLabel="تجاهل التعديلات"
+        tone="danger"
+        busy={false}
+        onConfirm={onClose}
+        onClose={() => setAsks(false)}
+      />
+    </FormModal>
+  )
+}

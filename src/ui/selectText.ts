@@ -1,0 +1,9 @@
+/** Text as it is compared in a searchable choice: without diacritics, with the letters that are often mixed up as one. */
+export const normalizeSelectText = (text: string): string =>
+  text
+    .toLowerCase()
+    .replace(/[\u064b-\u065f\u0670]/g, '')
+    .replace(/[أإآ]/g, 'ا')
+    .replaceAll('ى', 'ي')
+    .replaceAll('ة', 'ه')
+    .trim()
