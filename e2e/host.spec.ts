@@ -31,7 +31,9 @@ test('reports and backups are written where the user says', async ({ page, userD
   })
   for (const format of ['pdf', 'xlsx'] as const) {
     const request = { section: 'sales', format, title: 'المبيعات', query: { period: 'this_month' } } as const
-    expect(await page.evaluate((report) => kestavDesktop.reports.export(report), request)).toMatchObject({ saved: true })
+    expect(await page.evaluate((report) => kestavDesktop.reports.export(report), request)).toMatchObject({
+      saved: true,
+    })
   }
   expect((await readFile(at('a.pdf'))).subarray(0, 5).toString()).toBe('%PDF-')
   expect((await readFile(at('a.xlsx'))).subarray(0, 2).toString()).toBe('PK')

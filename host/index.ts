@@ -74,6 +74,9 @@ async function start(): Promise<void> {
   process.once('SIGTERM', end)
 }
 
+// Work in the background that fails must not take the window and what is typed in it along.
+process.on('unhandledRejection', (error) => console.error('[main] unhandled failure', error))
+
 start().catch((error) => {
   console.error('[main] startup failed', error)
   process.exit(1)

@@ -139,6 +139,8 @@ export class OfflineDatabase {
     const db = new this.sql.Database(this.saved)
     // The engine's file system is memory as well: what it would flush there does not outlive the process.
     db.run('PRAGMA journal_mode = MEMORY; PRAGMA synchronous = OFF; PRAGMA locking_mode = EXCLUSIVE')
+    // Counts for a new store only. Larger pages make large images cheaper to copy.
+    db.run('PRAGMA page_size = 8192')
     db.run(SCHEMA)
     this.statements.clear()
     return db

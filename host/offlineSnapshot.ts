@@ -114,7 +114,6 @@ export class OfflineSnapshot {
     try {
       const manifest = await this.prepare(scope, generation)
       for (const dataset of manifest.datasets) await this.fetchDataset(scope, manifest, dataset)
-      await this.store.settled()
       await this.publish(scope, manifest)
     } catch (error) {
       const message = (error instanceof Error && error.message) || 'تعذّر التنزيل'

@@ -1,5 +1,4 @@
 import type { BrowserProcess } from './browserProcess'
-import type { Documents } from './documents'
 import type { MainPage } from './mainWindow'
 import type { FileFilter } from './types'
 
@@ -25,31 +24,26 @@ export async function chooseInBrowser({ page }: MainPage, { extensions }: FileFi
  * The browser asks only about downloads, so it gets an empty one. The caller writes over the file that this leaves: the
  * user has agreed to replace whatever stood there.
  */
-export async function saveInBrowser(
-  browser: BrowserProcess,
-  { page }: MainPage,
-  documents: Documents,
-  name: string,
-): Promise<string | null> {
-  const headers = { 'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}` }
-  const url = documents.publish({ type: 'application/octet-stream', data: '', headers })
-  const stopListening: (() => void)[] = []
-  try {
-    const saved = new Promise<string | null>((resolve) => {
-      let download: string | undefined
-      stopListening.push(
-        browser.on('Browser.downloadWillBegin', (event) => {
-          if (event.url === url) download = event.guid
-        }),
-        browser.on('Browser.downloadProgress', ({ guid, state, filePath = null }) => {
-          if (guid === download && state !== 'inProgress') resolve(state === 'completed' ? filePath : null)
-        }),
-      )
+export async function saveInBrowser(browser: BrowserProcess, { page }: MainPage, name: string): Promise<string | null> {
+  const run = async (expression: string) =>
+    (await page.session.send('Runtime.evaluate', { expression, userGesture: true, returnByValue: true })).result.value
+  const url: string = await run('URL.createObjectURL(new Blob())')
+  let download: string | undefined
+  const stopNoting = browser.on('Browser.downloadWillBegin', (event) => {
+    if (event.url === url) download = event.guid
+  })
+  let stopWaiting = () => {}
+  const saved = new Promise<string | null>((resolve) => {
+    stopWaiting = browser.on('Browser.downloadProgress', ({ guid, state, filePath = null }) => {
+      if (guid === download && state !== 'inProgress') resolve(state === 'completed' ? filePath : null)
     })
-    await page.session.send('Page.navigate', { url })
+  })
+  try {
+    const link = JSON.stringify({ href: url, download: name })
+    await run(`Object.assign(document.createElement('a'), ${link}).click()`)
     return await Promise.race([saved, page.closed.then(() => null)])
   } finally {
-    for (const stop of stopListening) stop()
-    documents.withdraw(url)
+    stopNoting()
+    stopWaiting()
   }
 }

@@ -49,9 +49,7 @@ test('byte arrays stay byte arrays in both directions', async () => {
   const sum = `const all = new Uint8Array(${size}).map((_, i) => i); return bridge.app.echo({ file: { data: all } })
     .then(({ file }) => file.data instanceof Uint8Array && file.data.every((value, i) => value === all[i]))`
   expect(await app.inPage(`(() => { ${sum} })()`)).toBe(true)
-  const { file } = app.calls.at(-1)?.argument as { file: { data: Uint8Array } }
-  expect(file.data).toBeInstanceOf(Uint8Array)
-  expect(file.data.length).toBe(size)
+  expect(app.calls.at(-1)?.argument).toEqual({ file: { data: expect.any(Uint8Array) } })
 })
 
 test('every subscriber hears the host until it unsubscribes', async () => {

@@ -55,7 +55,6 @@ export const startDesktop: StartDesktop = async (options) => {
 
   main = await openMainWindow(browser, pages, {
     ...options,
-    isDownload: (url) => url.startsWith(DOCUMENT_ORIGIN),
     onNewWindow: (url) => void openInSystemBrowser(url).catch(() => {}),
     async allowMedia() {
       const isAllowed = await desktop.allowMedia()
@@ -66,7 +65,7 @@ export const startDesktop: StartDesktop = async (options) => {
   main.on('pageDestroyed', () => void setMediaPermission(browser, pageOrigin, false).catch(() => {}))
 
   const openChild = childWindows({ browser, pages, documents, cookies, writes: foreignWrites, headless })
-  const dialogs: Dialogs = { message: messageBoxes(main, openChild, title), ...fileDialogs(browser, main, documents) }
+  const dialogs: Dialogs = { message: messageBoxes(main, openChild, title), ...fileDialogs(browser, main) }
   const login = loginItem(title, options.command ?? ownCommand(), options.icon)
 
   let ending: Promise<void> | undefined

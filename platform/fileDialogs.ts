@@ -6,23 +6,18 @@ import { extname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { chooseInBrowser, saveInBrowser } from './browserFileDialogs'
 import type { BrowserProcess } from './browserProcess'
-import type { Documents } from './documents'
 import type { MainPage } from './mainWindow'
 import type { Dialogs, FileFilter } from './types'
 
 type Choice = { title: string; defaultName?: string; filter: FileFilter }
 
 /** The system's own dialogs; the browser's, which bear no title of ours, where the system offers us none. */
-export function fileDialogs(
-  browser: BrowserProcess,
-  main: MainPage,
-  documents: Documents,
-): Pick<Dialogs, 'save' | 'open'> {
+export function fileDialogs(browser: BrowserProcess, main: MainPage): Pick<Dialogs, 'save' | 'open'> {
   return {
     async save(options) {
       const path = await askSystem(options)
       return path === undefined
-        ? saveInBrowser(browser, main, documents, options.defaultName)
+        ? saveInBrowser(browser, main, options.defaultName)
         : withExtension(path, options.filter)
     },
     async open(options) {

@@ -9,6 +9,7 @@ import type { DesktopOptions, MainWindow, WindowEvents } from './types'
 import { placeWindow, type WindowFrame } from './windowFrame'
 
 const PATIENCE_MS = 15_000
+const ANNOUNCED_MS = 1_000
 
 /** The main window as the rest of the layer sees it. */
 export type MainPage = MainWindow & {
@@ -25,8 +26,6 @@ export async function openMainWindow(
   options: DesktopOptions & {
     allowMedia(): Promise<boolean>
     onNewWindow(url: string): void
-    /** An address that gives a file to save, so that the page stays where it is. */
-    isDownload(url: string): boolean
   },
 ): Promise<MainPage> {
   const url = options.devPage ?? PAGE_URL
@@ -39,16 +38,15 @@ export async function openMainWindow(
   let condition: 'alive' | 'crashed' | 'hung' | 'closed' = 'alive'
   let isPrinting = false
   let mayUnload = false
-  let navigatingTo: string | undefined
+  let navigation = { url: '', at: 0 }
 
   function follow({ id, session }: Page) {
     session.on('Page.windowOpen', ({ url }) => options.onNewWindow(url))
-    session.on('Page.frameStartedNavigating', ({ frameId, url }) => {
-      if (frameId === id) navigatingTo = url
-    })
-    session.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId === id) navigatingTo = undefined
-    })
+    const noteNavigation = ({ frameId, url }: { frameId: string; url: string }) => {
+      if (frameId === id) navigation = { url, at: Date.now() }
+    }
+    session.on('Page.frameRequestedNavigation', noteNavigation)
+    session.on('Page.frameStartedNavigating', noteNavigation)
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') return answerLeaving(session)
       // Without a window nobody could answer, and the page would stand still for ever.
@@ -79,15 +77,16 @@ export async function openMainWindow(
     // At once: until then the browser shows a question of its own.
     session.tell('Page.handleJavaScriptDialog', { accept: mayUnload })
     if (mayUnload) return
-    if (navigatingTo === undefined) events.emit('closeAsked')
-    else if (isTrusted(navigatingTo)) events.emit('reloadAsked')
-    navigatingTo = undefined
+    // A navigation is announced just before; nothing announces a close.
+    if (Date.now() - navigation.at > ANNOUNCED_MS) events.emit('closeAsked')
+    else if (isTrusted(navigation.url)) events.emit('reloadAsked')
+    navigation.at = 0
   }
 
   const page = await pages.open({
     url,
     create: () => (options.devPage || options.headless ? browser.openWindow(url) : openApplication(browser)),
-    mayNavigate: ({ href }) => isTrusted(href) || options.isDownload(href),
+    mayNavigate: ({ href }) => isTrusted(href),
     async prepare(page) {
       follow(page)
       frame = await placeWindow(page.session, options.geometry, (state) => events.emit('state', state))

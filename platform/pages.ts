@@ -41,6 +41,7 @@ export async function managePages(
   type Known = Page & { sessionId: string; ready: Promise<unknown>; order: PageOrder; end(): void }
   const waiting: Waiting[] = []
   const pages = new Map<string, Known>()
+  const unwanted = new Set<string>()
 
   browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const session = browser.session(sessionId)
@@ -58,6 +59,9 @@ export async function managePages(
     } else if (developerTools && targetInfo.url.startsWith('devtools:')) {
       session.tell('Runtime.runIfWaitingForDebugger')
     } else {
+      unwanted.add(targetInfo.targetId)
+      // It shares the process of the page that opened it, which would stand still with it.
+      session.tell('Runtime.runIfWaitingForDebugger')
       browser.tell('Target.closeTarget', { targetId: targetInfo.targetId })
     }
   })
@@ -71,6 +75,7 @@ export async function managePages(
   void browser.exited.then(() => forget(() => true))
 
   async function decide({ frameId, resourceType, request }: Protocol.Fetch.RequestPausedEvent) {
+    if (unwanted.has(frameId)) return 'refuse'
     const page = pages.get(frameId)
     const url = new URL(request.url)
     if (page && resourceType === 'Document') {

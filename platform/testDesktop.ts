@@ -59,20 +59,23 @@ export async function startTestDesktop({
   if (!desktop) throw new Error('the folder is in use')
   const { session } = (desktop.main as MainPage).page
 
+  async function inPage<T>(expression: string) {
+    const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: true,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value as T
+  }
+  while (!(await inPage('document.readyState === "complete" && location.href !== "about:blank"')));
+
   return {
     desktop,
     folder,
     calls,
-    async inPage<T>(expression: string) {
-      const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
-        expression,
-        awaitPromise: true,
-        returnByValue: true,
-        userGesture: true,
-      })
-      if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-      return result.value as T
-    },
+    inPage,
     async press(key) {
       const code = { Enter: 13, Escape: 27, Tab: 9 }[key]
       const text = key === 'Enter' ? '\r' : undefined

@@ -67,6 +67,10 @@ export async function placeWindow(
     if (windowState !== 'normal' || (width >= minWidth && height >= minHeight)) return
     await setBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) })
   }
+  function tellSoon() {
+    clearTimeout(settling)
+    settling = soon(tellChange, SETTLE_MS)
+  }
   const soon = (task: () => Promise<void>, ms: number) => setTimeout(() => void task().catch(() => {}), ms)
 
   return {
@@ -80,6 +84,7 @@ export async function placeWindow(
       await setBounds({ windowState })
       const deadline = Date.now() + CHANGE_MS
       while ((await readBounds()).windowState !== windowState && Date.now() < deadline);
+      tellSoon()
       return state()
     },
     async comeForward() {
@@ -88,8 +93,7 @@ export async function placeWindow(
     },
     onEvent(event) {
       if (event === 'focus' || event === 'blur') isFocused = event === 'focus'
-      clearTimeout(settling)
-      settling = soon(tellChange, SETTLE_MS)
+      tellSoon()
       if (event !== 'resize') return
       clearTimeout(resizing)
       resizing = soon(keepMinimum, RESIZED_MS)

@@ -64,7 +64,7 @@ export function printCounts({ passed, failed, skipped }) {
 export async function quickChecks() {
   mkdirSync(reports, { recursive: true })
   const checks = [
-    ...['host', 'page', 'e2e'].map((project) =>
+    ...['host', 'page', 'contract', 'e2e'].map((project) =>
       asCount(runCheck(`types: ${project}`, bin('tsc'), ['-p', `tsconfig.${project}.json`])),
     ),
     asCount(runCheck('lint and format', bin('biome'), ['ci', '--error-on-warnings', '.'])),

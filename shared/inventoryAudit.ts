@@ -311,6 +311,12 @@ export const auditActions = {
 export type AuditAction = keyof typeof auditActions
 export const isAuditAction = (action: string): action is AuditAction => Object.hasOwn(auditActions, action)
 
+/** Whether the user may do this in an audit; without an action, whether audits are open to the user at all. */
+export function auditAllowed({ permissions }: Session, action?: AuditAction): boolean {
+  if (!permissions.includes('inventory.audit.view')) return false
+  return !action || permissions.includes(`inventory.audit.${auditActions[action].permission}`)
+}
+
 /** What the server answers to a command. */
 export const commandSchema = z.object({
   session_id: z.int(),
@@ -370,6 +376,8 @@ export const auditLocalSchema = z.object({
       created: z.number(),
       state: z.enum(['pending', 'uncertain', 'confirmed', 'conflict']),
       error: z.string().nullable(),
+      /** The server refused the last re-send: it holds up nothing, and a new command may take its place. */
+      refused: z.literal(true).optional(),
     }),
   ),
 })

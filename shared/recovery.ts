@@ -1,5 +1,7 @@
 import { z } from 'zod'
+import { auditPath } from './inventoryAudit'
 import { type KestavRequest, type KestavResponse, uuidSchema } from './ipc'
+import type { Permission, Session } from './session'
 
 /** Closes a journalled command that the server has confirmed. */
 export const commandAcknowledgementSchema = z.strictObject({
@@ -37,14 +39,54 @@ export function isCustomerCommand(request: Pick<KestavRequest, 'method' | 'path'
   return path !== null && (path === CUSTOMERS || path.startsWith(`${CUSTOMERS}/`))
 }
 
+const STOCK = '/api/v1/desktop/stock-operations'
 /** Moves stock, writes it off or changes where it may lie: journalled before it is sent. */
 export function isStockCommand(request: Pick<KestavRequest, 'method' | 'path'>): boolean {
-  return commandPath(request)?.startsWith('/api/v1/desktop/stock-operations/') ?? false
+  return commandPath(request)?.startsWith(`${STOCK}/`) ?? false
 }
 
-export const AUDIT_BASE = '/api/v1/desktop/inventory-audits'
-const AUDIT_PATH = new RegExp(
-  `^${AUDIT_BASE}(?:/(?:meta|local/status|local/actions|\\d+(?:/(?:commands|lines|history|lines/\\d+/(?:details|movements)))?))?$`,
-)
 /** The inventory audit's reads and commands all go through its journal; its printed reports do not. */
-export const isAuditPath = (path: string): boolean => AUDIT_PATH.test(path)
+export const isAuditPath = (path: string): boolean => auditPath.test(path)
+
+const ID = '[1-9]\\d*'
+
+/** Every customer command that the server knows. */
+export const customerCommandPath = new RegExp(
+  `^${CUSTOMERS}/(?:commands|${ID}/(?:debts|invoices/${ID}/schedule|plans/${ID}/(?:schedule|repartition)))$`,
+)
+
+/** Every stock command that the server knows. */
+export const stockCommandPath = new RegExp(
+  `^${STOCK}/(?:${[
+    `(?:branch|warehouse)/(?:writeoffs|rules|transfers(?:/${ID}/(?:approve|reject|send|receive|receive_partial|resolve|cancel))?)`,
+    `writeoffs/${ID}/reverse`,
+    'warehouse/locations',
+    `storage/locations(?:/${ID})?`,
+    `storage/transfers(?:/${ID}/(?:send|receive|cancel))?`,
+  ].join('|')})$`,
+)
+
+const holds = ({ permissions }: Session, ...needed: Permission[]) => needed.every((key) => permissions.includes(key))
+
+/** Whether the user may send this command; without a path, whether the saved ones concern the user at all. */
+export function customerCommandAllowed(session: Session, path = ''): boolean {
+  if (!holds(session, 'manage_customers')) return false
+  return !path.endsWith('/debts') || holds(session, 'finance.view', 'finance.settings')
+}
+
+/** The same for stock. A screen offers only what this allows: the host takes anything else for a lost session. */
+export function stockCommandAllowed(session: Session, path = ''): boolean {
+  if (!holds(session, 'can_manage_inventory')) return false
+  if (!path) return true
+  if (!stockCommandPath.test(path)) return false
+  const isAdmin = session.user.role === 'admin'
+  if (path.includes('/warehouse/')) {
+    const mayUseWarehouses = isAdmin || holds(session, 'wholesale_warehouses')
+    if (session.tenant.business_type !== 'wholesale' || !mayUseWarehouses) return false
+  }
+  if (path.endsWith('/rules')) return holds(session, 'edit_product')
+  if (!holds(session, 'edit_current_stock')) return false
+  if (path.startsWith(`${STOCK}/storage/`)) return true
+  if (path.includes('/writeoffs')) return holds(session, 'finance.approve', 'finance.view')
+  return isAdmin || !/\/(?:send|cancel)$/.test(path)
+}

@@ -45,7 +45,7 @@ function signOut(call: Call) {
 /** What a user's HR rights depend on besides permissions and roles. Whoever changes it bumps the number. */
 export const hrScopes = partOf(() => new Map<number, number>())
 
-function sessionOf(company: Company, user: User, branchId: number | null): Session {
+export function sessionOf(company: Company, user: User, branchId: number | null): Session {
   const branch = company.branches.find(company.settings.multiBranch ? branchId : null)
   return {
     user: { id: user.id, name: user.name, username: user.username ?? '', role: user.role },

@@ -98,6 +98,7 @@ export class Company {
   /** Uploaded pictures and other files, by their path on the server. */
   readonly files = new Map<string, { type: string; data: Uint8Array }>()
   private paymentId = 0
+  private instalmentId = 0
 
   constructor(
     readonly now: () => Date,
@@ -121,6 +122,10 @@ export class Company {
 
   nextPaymentId() {
     return ++this.paymentId
+  }
+
+  nextInstalmentId() {
+    return ++this.instalmentId
   }
 }
 

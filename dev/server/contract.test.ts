@@ -1,8 +1,21 @@
-import { afterEach, beforeEach, describe, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { apiClient } from '../../src/api/kestav/client'
 import { stockStorageApi } from '../../src/api/kestav/stockStorage'
+import { branchCashContract } from './contract/branchCash'
+import { branchesContract } from './contract/branches'
 import { authContract, configContract, displayPreferencesContract } from './contract/core'
+import { customersContract } from './contract/customers'
+import { expensesContract } from './contract/expenses'
+import { cashShiftsContract, financeContract, financialControlContract } from './contract/finance'
+import { inventoryActivityContract } from './contract/inventoryActivity'
+import { inventoryAuditContract } from './contract/inventoryAudit'
 import { ordersContract } from './contract/orders'
+import { permissionsContract } from './contract/permissions'
+import { posContract } from './contract/pos'
+import { productsContract } from './contract/products'
+import { purchasesContract } from './contract/purchases'
+import { stockOperationsContract, stockStorageContract } from './contract/stock'
+import { suppliersContract } from './contract/suppliers'
 import { type Contract, createWorld, type World } from './contract/world'
 
 /*
@@ -29,6 +42,22 @@ const contracts: { [group in keyof typeof groups]?: Contract<(typeof groups)[gro
   displayPreferences: displayPreferencesContract,
   auth: authContract,
   orders: ordersContract,
+  pos: posContract,
+  products: productsContract,
+  purchases: purchasesContract,
+  suppliers: suppliersContract,
+  inventoryAudit: inventoryAuditContract,
+  inventoryActivity: inventoryActivityContract,
+  stockOperations: stockOperationsContract,
+  stockStorageApi: stockStorageContract,
+  branches: branchesContract,
+  branchCash: branchCashContract,
+  expenses: expensesContract,
+  permissions: permissionsContract,
+  customers: customersContract,
+  finance: financeContract,
+  cashShifts: cashShiftsContract,
+  financialControl: financialControlContract,
   config: configContract,
 }
 
@@ -42,11 +71,11 @@ beforeEach(async () => {
 afterEach(() => world.close())
 
 for (const [group, operations] of Object.entries(groups)) {
-  const contract: Record<string, (world: World) => unknown> = contracts[group as keyof typeof groups] ?? {}
+  const contract: Record<string, (world: World) => unknown> | undefined = contracts[group as keyof typeof groups]
   describe(group, () => {
-    test.each(Object.keys(operations))('%s', async (operation) => {
-      const check = contract[operation]
-      if (!check) throw new Error(`dev/server/contract holds no check of ${group}.${operation}`)
+    test('every operation has its check', () =>
+      expect(Object.keys(contract ?? {}).sort()).toEqual(Object.keys(operations).sort()))
+    test.each(Object.entries(contract ?? {}))('%s', async (_operation, check) => {
       await check(world)
     })
   })

@@ -1,7 +1,16 @@
 import { auth } from './auth'
+import { branchCash } from './branchCash'
+import { branches } from './branches'
+import { customers } from './customers'
+import { distribution } from './distribution'
+import { expenseAllocation } from './expenseAllocation'
+import { expenses } from './expenses'
+import { finance } from './finance'
 import { inventoryActivity } from './inventoryActivity'
+import { inventoryAudit } from './inventoryAudit'
 import { orders } from './orders'
 import { pages } from './pages'
+import { permissions } from './permissions'
 import { pos } from './pos'
 import { products } from './products'
 import { purchases } from './purchases'
@@ -21,6 +30,15 @@ export const groups: readonly Group[] = [
   storage,
   stockOperations,
   inventoryActivity,
+  inventoryAudit,
+  finance,
+  customers,
+  expenses,
+  branches,
+  branchCash,
+  expenseAllocation,
+  distribution,
+  permissions,
   // Print pages, reports and pictures come last: they stand in where a group has no page of its own.
   pages,
 ]

@@ -20,6 +20,7 @@ export const inventoryActivity: Group = {
 function filtered(call: Call): StockMovement[] {
   const { company, query } = call
   const typed = query.text('q')
+  const own = call.branchId
   const branchId = query.number('branch_id')
   const productId = query.number('product_id')
   const direction = query.text('direction')
@@ -29,7 +30,7 @@ function filtered(call: Call): StockMovement[] {
   return company.stockMovements
     .filter(
       (movement) =>
-        call.sees(movement.branch_id) &&
+        (own === null || movement.branch_id === own) &&
         (!branchId || movement.branch_id === branchId) &&
         (!productId || movement.product_id === productId) &&
         (!direction || movement.change > 0 === (direction === 'in')) &&
@@ -103,7 +104,17 @@ const rows = (call: Call, most: number) =>
         call,
         movement,
       )
-      return [created_at, product_name, variant, branch_name, operation_label, movement.change, after, actor_name, reason]
+      return [
+        created_at,
+        product_name,
+        variant,
+        branch_name,
+        operation_label,
+        movement.change,
+        after,
+        actor_name,
+        reason,
+      ]
     })
 
 function exportTable(call: Call) {

@@ -86,8 +86,9 @@ function filtered(call: Call): Order[] {
   const least = query.number('amount_min')
   const most = query.number('amount_max')
   const agentId = company.agents.rows.find(({ name }) => name === agent)?.id
+  const { branchId } = call
   const found = company.orders.rows.filter((order) => {
-    if (!call.sees(order.branch_id)) return false
+    if (branchId !== null && order.branch_id !== branchId) return false
     if (cities.length && !cities.includes(company.customers.get(order.customer_id).city)) return false
     if (carrier && company.carriers.find(order.carrier_id)?.name !== carrier) return false
     if (agent && order.agent_id !== (agent === 'none' ? null : agentId)) return false
@@ -102,8 +103,6 @@ function filtered(call: Call): Order[] {
 }
 
 const SORTINGS: Record<string, (company: Company) => (order: Order) => string | number> = {
-  date: () => (order) => order.created_at,
-  order_id: () => (order) => order.id,
   total: () => totalOf,
   status: () => (order) => order.status,
   customer_name: (company) => (order) => company.customers.get(order.customer_id).name,
@@ -114,12 +113,13 @@ function list(call: Call) {
   const statuses = TABS[query.text('page_type') || 'all']
   if (!statuses) throw invalid('قسم الطلبات غير معروف.')
   const found = filtered(call).filter((order) => statuses.includes(order.status))
-  const by = (SORTINGS[query.text('sort_field')] ?? SORTINGS.date)?.(company) ?? totalOf
+  const descending = query.text('sort_dir') !== 'asc'
+  const by = SORTINGS[query.text('sort_field')]?.(company)
+  // By date, and so by number, they stand in order already.
+  if (!by && descending) found.reverse()
+  const show = (order: Order) => orderRow(call, order)
   return {
-    ...rowsPage(query, found, {
-      order: { by, descending: query.text('sort_dir') !== 'asc' },
-      show: (order) => orderRow(call, order),
-    }),
+    ...rowsPage(query, found, { show, ...(by && { order: { by, descending } }) }),
     total_amount: sum(found, totalOf),
   }
 }

@@ -20,11 +20,6 @@ export const pages: Group = {
     'GET /orders/print-invoices': ['can_see_orders', printOrders],
     'GET /purchases/print/{id}': ['can_manage_inventory', printPurchase],
     'GET /suppliers/statement/print/{id}': ['can_manage_suppliers', printSupplier],
-    'GET /accounts/finance/{document:.+}/print': ['finance.view', notice('مستند مالي')],
-    'GET /api/v1/desktop/customers/{id}/{statement:statement|transactions|account-history}/print': [
-      'manage_customers',
-      notice('كشف حساب عميل'),
-    ],
     'GET /api/v1/desktop/shipping-center/receipts/{id}/print': ['can_see_shipping', notice('سند قبض')],
     'GET /api/v1/desktop/inventory-activity/print': ['can_manage_inventory', notice('سجل حركة المخزون')],
     'GET /api/v1/desktop/stock-operations/{document:.+}/print': ['can_manage_inventory', notice('مستند مخزني')],

@@ -68,7 +68,29 @@ export const salePrice = (product: Product, option?: ProductOption) => option?.s
 export function findProducts(found: readonly Product[], typed: string): readonly Product[] {
   if (!typed) return found
   const scanned = found.find((product) => product.barcode === typed)
-  return scanned ? [scanned] : search(found, typed, ({ name, sku, barcode }) => `${name} ${sku} ${barcode}`)
+  return scanned ? [scanned] : search(found, typed, searchedText)
+}
+
+// Joining 100,000 texts takes longer than searching them.
+const searchedTexts = new WeakMap<Product, Pick<Product, 'name' | 'sku' | 'barcode'> & { text: string }>()
+function searchedText(product: Product) {
+  const { name, sku, barcode } = product
+  const known = searchedTexts.get(product)
+  if (known && known.name === name && known.sku === sku && known.barcode === barcode) return known.text
+  const text = `${name} ${sku} ${barcode}`
+  searchedTexts.set(product, { name, sku, barcode, text })
+  return text
+}
+
+const namesOrder = partOf(() => ({ state: '', rows: [] as Product[] }))
+
+/** Sorting the whole range for each page of it would take too long. */
+function productsByName(company: Company) {
+  const order = namesOrder(company)
+  const state = `${company.products.rows.length} ${editCounts(company).count}`
+  if (order.state !== state)
+    Object.assign(order, { state, rows: company.products.rows.toSorted((a, b) => (a.name < b.name ? -1 : 1)) })
+  return order.rows
 }
 
 /** What every list of products says of the whole range. Adding up 100,000 products takes too long for each request. */
@@ -104,23 +126,22 @@ function list(call: Call) {
   const category = query.text('category')
   const stock = query.text('stock')
   const sortings: Record<string, (product: Product) => string | number> = {
-    name: (product) => product.name,
     sku: (product) => product.sku,
     category: (product) => product.category,
     buy_price: (product) => product.buy_price,
     sale_price: (product) => product.sale_price,
     quantity: (product) => quantityOf(product, branchId),
   }
-  let found = findProducts(company.products.rows, query.text('search'))
+  const by = sortings[query.text('sort_field')]
+  const descending = query.text('sort_dir') === 'desc'
+  let found = findProducts(by ? company.products.rows : productsByName(company), query.text('search'))
   if (category) found = found.filter((product) => product.category === category)
   if (stock) found = found.filter((product) => stockState(product, branchId) === stock)
+  if (!by && descending) found = found.toReversed()
   const { stats, categories, brands } = productOverview(company, branchId)
   return {
     ...rowsPage(query, found, {
-      order: {
-        by: sortings[query.text('sort_field')] ?? ((product) => product.name),
-        descending: query.text('sort_dir') === 'desc',
-      },
+      ...(by && { order: { by, descending } }),
       show: (product) => productRow(product, branchId),
     }),
     stats,

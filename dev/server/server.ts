@@ -8,6 +8,7 @@ import { type Company, type CompanyOptions, createCompany } from './company'
 import { postDueExpenses } from './company/spending'
 import { isAllowed } from './company/staff'
 import { Content } from './content'
+import { seedFinance } from './finance/seed'
 import { groups } from './groups'
 import { Refusal } from './refusal'
 import { type ReceivedRequest, readRequest } from './request'
@@ -98,6 +99,7 @@ function isUnder(request: ReceivedRequest, place: string) {
 /** Starts a server with a company of its own. Any number of them run side by side. */
 export async function createDevServer(options: DevServerOptions = {}): Promise<DevServer> {
   const company = createCompany(options)
+  seedFinance(company)
   const findRoute = createRouter(groups)
   const received: ReceivedRequest[] = []
   let faults: { place: string; fault: Fault; left: number }[] = []

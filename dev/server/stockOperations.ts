@@ -45,7 +45,10 @@ export const stockOperations: Group = {
   success: {
     [`POST ${BASE}/${LEDGER}/transfers`]: ['edit_current_stock', command(createTransfer)],
     [`POST ${BASE}/${LEDGER}/transfers/{id}/{phase:${PHASES}}`]: ['edit_current_stock', command(changePhase)],
-    [`POST ${BASE}/${LEDGER}/writeoffs`]: ['edit_current_stock', command(createWriteoff, 'finance.approve', 'finance.view')],
+    [`POST ${BASE}/${LEDGER}/writeoffs`]: [
+      'edit_current_stock',
+      command(createWriteoff, 'finance.approve', 'finance.view'),
+    ],
     [`POST ${BASE}/writeoffs/{id}/reverse`]: [
       'edit_current_stock',
       command(reverseWriteoff, 'finance.approve', 'finance.view'),
@@ -158,7 +161,9 @@ function pledgedIn(company: Company) {
       if (status === 'draft' || status === 'approved') add(reserved, from, line, line.quantity)
       if (status === 'sent' || status === 'partially_received') add(inTransit, to, line, line.residual)
     }
+  const nothing = { reserved: 0, in_transit: 0 }
   return (location: Location, product: Product, option: ProductOption) => {
+    if (!reserved.size && !inTransit.size) return nothing
     const place = `${location.key} ${product.id} ${option.name}`
     return { reserved: reserved.get(place) ?? 0, in_transit: inTransit.get(place) ?? 0 }
   }
@@ -170,7 +175,8 @@ function figures(company: Company, location: Location, product: Product, option:
   const { reserved, in_transit } = pledged(location, product, option)
   const quantity = quantityIn(company, location, option)
   const available = Math.max(0, quantity - reserved)
-  const rule = documentsOf(company).rules.get(`${location.key} ${option.id}`)
+  const { rules } = documentsOf(company)
+  const rule = rules.size ? rules.get(`${location.key} ${option.id}`) : undefined
   const { minimum, target, version } = rule ?? {
     minimum: product.low_stock_threshold,
     target: product.low_stock_threshold * 2,
@@ -274,7 +280,8 @@ function transferOf(call: Call) {
   return transfer
 }
 
-const transferNumber = ({ id, ledger }: Transfer) => `${ledger === 'branch' ? 'TR' : 'WT'}-${String(id).padStart(5, '0')}`
+const transferNumber = ({ id, ledger }: Transfer) =>
+  `${ledger === 'branch' ? 'TR' : 'WT'}-${String(id).padStart(5, '0')}`
 
 function transferRecord(company: Company, transfer: Transfer) {
   return {
@@ -331,7 +338,7 @@ function transferDetail(call: Call, transfer: Transfer) {
   const steps = Object.entries(stepsOf(call, transfer)).map(([phase, isOpen]) => [`can_${phase}`, isOpen])
   return {
     ...transferRecord(company, transfer),
-    ...Object.fromEntries(steps),
+    ...(Object.fromEntries(steps) as Record<`can_${Phase}`, boolean>),
     approval_required: company.settings.transferApproval,
     lines: transfer.lines.map((line) => {
       const product = company.products.get(line.product_id)
@@ -366,9 +373,20 @@ function createTransfer(call: Call): Receipt {
   )
   const from = locationOf(company, ledger, body.from_location)
   const to = locationOf(company, ledger, body.to_location)
+  return transferReceipt(draftTransfer(company, ledger, [from, to], body.lines, body.reason))
+}
+
+/** A draft changes no stock, but holds its pieces back at the source. */
+export function draftTransfer(
+  company: Company,
+  ledger: LedgerKind,
+  [from, to]: [from: Location, to: Location],
+  wanted: { product_id: number; variant_name: string; quantity: number }[],
+  note: string,
+): Transfer {
   if (from.key === to.key) throw invalid('اختر موقعين مختلفين.')
   const pledged = pledgedIn(company)
-  const lines = body.lines.map(({ product_id, variant_name, quantity }, index) => {
+  const lines = wanted.map(({ product_id, variant_name, quantity }, index) => {
     const product = company.products.get(product_id, 'أحد المنتجات غير موجود.')
     const option = optionOf(product, variant_name)
     if (figures(company, from, product, option, pledged).available < quantity)
@@ -377,17 +395,15 @@ function createTransfer(call: Call): Receipt {
   })
   if (new Set(lines.map((line) => `${line.product_id} ${line.option}`)).size < lines.length)
     throw invalid('لا تكرر الصنف في السند.')
-  const { transfers } = documentsOf(company)
-  const transfer = transfers.add({
+  return documentsOf(company).transfers.add({
     ledger,
     from: from.key,
     to: to.key,
     status: 'draft',
     lines,
-    note: body.reason,
+    note,
     created_at: timestamp(company.now()),
   })
-  return transferReceipt(transfer)
 }
 
 const transferReceipt = ({ id, ledger, status }: Transfer): Receipt => ({

@@ -60,8 +60,8 @@ interface Transfer {
 
 const storageOf = partOf((company) => {
   const places = new Table<Place>()
-  /** Pieces by place and option. */
-  const held = new Map<string, number>()
+  /** Option → place → pieces. */
+  const held = new Map<number, Map<number, number>>()
   const add = (code: string, name: string, kind: Place['kind']) =>
     places.add({ branch_id: 1, code, name, kind, is_active: true })
   const shelves = add('S-1', 'رفوف المعرض', 'sales')
@@ -72,8 +72,13 @@ const storageOf = partOf((company) => {
     for (const option of options) {
       const third = Math.floor(optionQuantity(option, 1) / 3)
       if (!third) continue
-      held.set(`${shelves.id} ${option.id}`, third)
-      held.set(`${back.id} ${option.id}`, third)
+      held.set(
+        option.id,
+        new Map([
+          [shelves.id, third],
+          [back.id, third],
+        ]),
+      )
     }
   return { places, held, transfers: new Table<Transfer>() }
 })
@@ -81,25 +86,25 @@ const storageOf = partOf((company) => {
 /** Pieces that have left one place and not reached the other. */
 const ON_THE_WAY = 0
 
-function heldAt(company: Company, placeId: number, option: ProductOption) {
-  return storageOf(company).held.get(`${placeId} ${option.id}`) ?? 0
-}
 function changeHeld(company: Company, placeId: number | null, option: ProductOption, change: number) {
-  if (placeId !== null)
-    storageOf(company).held.set(`${placeId} ${option.id}`, heldAt(company, placeId, option) + change)
+  if (placeId === null) return
+  const { held } = storageOf(company)
+  const places = held.get(option.id) ?? new Map<number, number>()
+  held.set(option.id, places.set(placeId, (places.get(placeId) ?? 0) + change))
 }
 
 /** Pieces at a place of the branch; null is the main place. */
 function quantityAt(company: Company, branchId: number, placeId: number | null, option: ProductOption) {
-  const places = storageOf(company).places.rows.filter((place) => place.branch_id === branchId)
+  const { places, held } = storageOf(company)
   let left = optionQuantity(option, branchId)
   // Sales take what lies nearest: when the main place is empty, the others give.
-  for (const at of [ON_THE_WAY, ...places.map((place) => place.id)]) {
-    const there = Math.min(heldAt(company, at, option), left)
+  for (const [at, pieces] of held.get(option.id) ?? []) {
+    if (at !== ON_THE_WAY && places.get(at).branch_id !== branchId) continue
+    const there = Math.min(pieces, left)
     if (at === placeId) return there
     left -= there
   }
-  return left
+  return placeId === null ? left : 0
 }
 
 /** Where a sale line may take its goods from. */
@@ -248,10 +253,9 @@ function transferDetail(call: Call, transfer: Transfer) {
   const mayAct = call.can('edit_current_stock')
   return {
     ...transferRecord(call, transfer),
-    // The client sends and cancels only as an admin.
-    can_send: mayAct && call.user.role === 'admin' && status === 'draft',
+    can_send: mayAct && status === 'draft',
     can_receive: mayAct && status === 'sent',
-    can_cancel: mayAct && call.user.role === 'admin' && (status === 'draft' || status === 'sent'),
+    can_cancel: mayAct && (status === 'draft' || status === 'sent'),
     source: balance(call, branch_id, from, product, optionOf(product, transfer.option)),
   }
 }
@@ -277,7 +281,7 @@ function savePlace(call: Call) {
     const isTaken = (place: Place) =>
       place !== edited && place.branch_id === fields.branch_id && place.code === fields.code
     if (places.rows.some(isTaken)) throw conflict('رمز الموقع مستخدم في هذا الفرع.')
-    const isFull = edited && [...held].some(([place, pieces]) => pieces > 0 && place.startsWith(`${edited.id} `))
+    const isFull = edited && [...held.values()].some((places) => (places.get(edited.id) ?? 0) > 0)
     if (isFull && !fields.is_active) throw conflict('انقل بضاعة الموقع قبل إيقافه.')
     const place = edited ? Object.assign(edited, fields) : places.add(fields)
     return { id: place.id, type: 'storage_location', location: placeRecord(company, place) }

@@ -1,7 +1,13 @@
 import { z } from 'zod'
 import { auditBase, auditContext } from '../../shared/inventoryAudit'
-import type { JsonValue, KestavForm, KestavRequest, KestavResponse, KestavSuccess } from '../../shared/ipc'
-import { uuidSchema } from '../../shared/ipc'
+import {
+  type JsonValue,
+  type KestavForm,
+  type KestavRequest,
+  type KestavResponse,
+  type KestavSuccess,
+  uuidSchema,
+} from '../../shared/ipc'
 import { isCustomerCommand, isStockCommand } from '../../shared/recovery'
 import { SessionStore } from '../state/session'
 import { desktopBridge, isDesktop } from './bridge'
@@ -29,9 +35,7 @@ function withoutUndefined(value: RequestBody): JsonValue {
 }
 
 function toKestavRequest({ method, path, query, body, timeoutMs }: ApiRequest): KestavRequest {
-  const given = Object.entries(query ?? {}).filter((entry): entry is [string, QueryValue | QueryValue[]] => {
-    return entry[1] !== undefined
-  })
+  const given = Object.entries(query ?? {}).flatMap(([name, value]) => (value === undefined ? [] : [[name, value]]))
   return {
     method,
     path,
@@ -82,7 +86,7 @@ const isLocalAuditRetry = ({ path, body }: KestavRequest) =>
  * Whether a success tells anything about the server. The host answers its own journal's requests itself, and reads of
  * an audit whose counts wait to be sent even while the server is there.
  */
-function comesFromServer(request: KestavRequest, reply: KestavResponse): boolean {
+function tellsOfServer(request: KestavRequest, reply: KestavResponse): boolean {
   if (request.path === LOCAL_AUDIT_STATUS) return false
   if (request.path === LOCAL_AUDIT_ACTIONS) return !isRecord(request.body) || isLocalAuditRetry(request)
   const isAuditRead =
@@ -91,8 +95,8 @@ function comesFromServer(request: KestavRequest, reply: KestavResponse): boolean
 }
 
 /** Sends a request through the host and gives back the checked data of its reply. */
-export async function apiRequest<Data>(apiRequest: ApiRequest, schema: z.ZodType<Data>): Promise<Data> {
-  const request = toKestavRequest(apiRequest)
+export async function apiRequest<Data>(asked: ApiRequest, schema: z.ZodType<Data>): Promise<Data> {
+  const request = toKestavRequest(asked)
   const bridge = desktopBridge()
   if (isCustomerCommand(request) && !bridge.customerRecovery) {
     throw new KestavApiError('refused', {
@@ -105,7 +109,7 @@ export async function apiRequest<Data>(apiRequest: ApiRequest, schema: z.ZodType
   // Taken now: the focus may move while the request runs.
   const savedForm = request.method === 'POST' ? draftScopeOf(document.activeElement) : null
   const reply = await bridge.kestav.request(request)
-  const data = parseApiResponse(reply, schema, comesFromServer(request, reply))
+  const data = parseApiResponse(reply, schema, tellsOfServer(request, reply))
   if (isCustomerCommand(request)) await acknowledgeCustomerCommand(request, reply)
   if ((isAuditCommand(request) || isLocalAuditRetry(request)) && reply.ok && reply.source !== 'offline') {
     await acknowledgeAuditCommand(request, reply)

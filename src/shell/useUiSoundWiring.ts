@@ -110,7 +110,18 @@ function followOverlays(): () => void {
     }
   }
 
-  const observer = new MutationObserver(look)
+  // After the next painting: asking what is visible in the middle of a change would make the browser lay out the page twice.
+  let waiting = false
+  const observer = new MutationObserver(() => {
+    if (waiting) return
+    waiting = true
+    requestAnimationFrame(() =>
+      setTimeout(() => {
+        waiting = false
+        look()
+      }),
+    )
+  })
   observer.observe(document.documentElement, {
     childList: true,
     subtree: true,

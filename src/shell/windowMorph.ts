@@ -17,7 +17,6 @@ const WINDOW_MORPH_TIMINGS = {
   contentOut: { duration: 120 },
   reduced: 160,
 }
-const IN_PLACE = 'translate(0px, 0px) scale(1, 1)'
 
 type MorphContext = { id: WindowId; stage: HTMLElement | null }
 
@@ -46,25 +45,27 @@ type Morph = {
 
 /** Grows a window out of its button and shrinks it back, from wherever it is when the user changes their mind. */
 export function useWindowMorph({ shell, content, open, context, motion, onClosed }: Morph) {
-  const drawn = useRef(false)
+  /** Closed and shrunk; also before the first drawing. */
+  const atRest = useRef(true)
   const running = useRef<Animation[]>([])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only opening, closing and the motion setting animate
   useLayoutEffect(() => {
     const layers = shell.current && content.current && { shell: shell.current, content: content.current }
     if (!layers) return
-    if (!drawn.current) {
-      drawn.current = true
+    if (atRest.current) {
+      // Anew each time: the button may have moved since.
       Object.assign(layers.shell.style, { transform: collapsedTransform(context), opacity: '0' })
       Object.assign(layers.content.style, { transform: 'translateY(10px)', opacity: '0' })
       if (!open) return
+      atRest.current = false
     }
     const from = { shell: lookOf(layers.shell), content: lookOf(layers.content) }
     for (const animation of running.current) animation.cancel()
 
     const to = {
-      shell: { transform: open ? IN_PLACE : collapsedTransform(context), opacity: open ? '1' : '0' },
-      content: { transform: open ? 'translateY(0px)' : 'translateY(4px)', opacity: open ? '1' : '0' },
+      shell: { transform: open ? 'none' : collapsedTransform(context), opacity: open ? '1' : '0' },
+      content: { transform: open ? 'none' : 'translateY(4px)', opacity: open ? '1' : '0' },
     }
     Object.assign(layers.shell.style, to.shell)
     Object.assign(layers.content.style, to.content)
@@ -78,7 +79,7 @@ export function useWindowMorph({ shell, content, open, context, motion, onClosed
         delay: reduced ? 0 : times.opacityDelay,
         fill: 'backwards',
       }),
-      layers.content.animate([from.content, to.content], {
+      layers.content.animate([reduced ? { ...to.content, opacity: from.content.opacity } : from.content, to.content], {
         ...(open ? { ...contentIn, easing: times.easing } : { ...contentOut, easing: 'ease-out' }),
         ...(reduced && { delay: 0 }),
         fill: 'backwards',
@@ -94,7 +95,9 @@ export function useWindowMorph({ shell, content, open, context, motion, onClosed
     }
     Promise.all(running.current.map(({ finished }) => finished)).then(
       () => {
-        if (!open) onClosed()
+        if (open) return
+        atRest.current = true
+        onClosed()
       },
       (error) => {
         // Turned round, or the window went away with its stage.

@@ -4,7 +4,7 @@ import { itemByArrow, UP_AND_DOWN } from './arrowKeys'
 import { joinClasses } from './classes'
 import { useKeyLayer } from './keyLayers'
 import { Overlay } from './Overlay'
-import { Presence, useLeaving } from './Presence'
+import { LEAVING, Presence, useLeaving } from './Presence'
 import { usePressOutside } from './pressOutside'
 
 const ACTION_MENU_WIDTH = 220
@@ -104,7 +104,7 @@ function OpenMenu({ label, items, anchor, onClose }: OpenMenuProps) {
         dir="rtl"
         className={joinClasses('k-popover k-menu', leaving && 'leaving')}
         style={position}
-        {...(leaving ? { inert: true } : { role: 'menu', 'aria-label': label })}
+        {...(leaving ? LEAVING : { role: 'menu', 'aria-label': label })}
       >
         {items.map(({ id, label, icon: ItemIcon, disabled, danger, onSelect }) => (
           <button

@@ -5,7 +5,7 @@ import { anyShellOverlayOpen } from '../state/shellPanels'
 import { isVisible } from './focusable'
 import { IconButton } from './IconButton'
 import { useKeyLayer } from './keyLayers'
-import { Presence, useLeaving } from './Presence'
+import { LEAVING, Presence, useLeaving } from './Presence'
 
 type DrawerContent = {
   title: string
@@ -42,7 +42,7 @@ function OpenDrawer({ title, subtitle, onClose, actions, footer, children, layer
       ref={drawer}
       className={leaving ? 'k-drawer leaving' : 'k-drawer'}
       style={{ zIndex: layer }}
-      {...(leaving ? { inert: true } : { role: 'complementary', 'aria-labelledby': titleId })}
+      {...(leaving ? LEAVING : { role: 'complementary', 'aria-labelledby': titleId })}
     >
       <header>
         <div className="k-grow">

@@ -47,7 +47,12 @@ export function Pager({ page, totalPages, total, pageSize, noun, onPage, onPageS
             // biome-ignore lint/suspicious/noArrayIndexKey: a gap is told apart by its place only
             <span key={`gap${index}`}>…</span>
           ) : (
-            <button key={entry} type="button" aria-current={entry === page ? 'page' : undefined} onClick={() => onPage(entry)}>
+            <button
+              key={entry}
+              type="button"
+              aria-current={entry === page ? 'page' : undefined}
+              onClick={() => onPage(entry)}
+            >
               {entry}
             </button>
           ),

@@ -3,7 +3,7 @@ import { joinClasses } from './classes'
 import { tabStops } from './focusable'
 import { type KeyAnswer, useKeyLayer } from './keyLayers'
 import { Overlay } from './Overlay'
-import { Presence, useLeaving } from './Presence'
+import { LEAVING, Presence, useLeaving } from './Presence'
 import { type PopoverAlign, type PopoverPlacement, placePopover } from './popoverPlacement'
 import { usePressOutside } from './pressOutside'
 
@@ -49,7 +49,7 @@ function OpenPopover({ onClose, anchor, label, align = 'start', width, className
         dir="rtl"
         className={joinClasses('k-popover', above && 'above', leaving && 'leaving', className)}
         style={position}
-        {...(leaving ? { inert: true } : { role: 'dialog', 'aria-label': label, 'data-popover': '' })}
+        {...(leaving ? LEAVING : { role: 'dialog', 'aria-label': label, 'data-popover': '' })}
       >
         {children}
       </div>

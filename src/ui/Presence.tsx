@@ -23,6 +23,9 @@ export function Presence({ open, children }: { open: boolean; children: ReactNod
   )
 }
 
+/** Content on its way out takes neither clicks nor focus, and is gone for assistive technology. */
+export const LEAVING = { inert: true, 'aria-hidden': true } as const
+
 /** Whether the content is on its way out. It is removed when the element's own animation has ended. */
 export function useLeaving(element: RefObject<HTMLElement | null>): boolean {
   const remove = use(RemoveContext)

@@ -1,5 +1,6 @@
 import type { ReactNode, Ref } from 'react'
 import { joinClasses } from './classes'
+import { LEAVING } from './Presence'
 
 type ScrimProps = {
   ref?: Ref<HTMLDivElement>
@@ -17,7 +18,7 @@ export const Scrim = ({ ref, leaving = false, onPress, className, children }: Sc
     role="presentation"
     dir="rtl"
     className={joinClasses('k-scrim', leaving && 'leaving', className)}
-    inert={leaving}
+    {...(leaving && LEAVING)}
     onMouseDown={(event) => {
       if (event.target !== event.currentTarget) return
       // Otherwise the press would take the focus that the closing dialog has just given back.

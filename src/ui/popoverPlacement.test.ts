@@ -24,12 +24,23 @@ test.each([
   },
   {
     name: 'never shrinks to nothing',
-    at: { anchor: box(10, 90), popover: { width: 90, height: 300 }, viewport: { width: 400, height: 200 }, align: 'stretch' },
-    place: { above: false, top: 134, maxHeight: 120, left: 10, width: 100 },
+    at: {
+      anchor: box(10, 60),
+      popover: { width: 90, height: 300 },
+      viewport: { width: 400, height: 200 },
+      align: 'stretch',
+    },
+    place: { above: false, top: 104, maxHeight: 120, left: 10, width: 100 },
   },
   {
     name: 'is no wider than the window allows',
-    at: { anchor: box(50, 10), popover: { width: 280, height: 50 }, viewport: { width: 200, height: 700 }, width: 280, align: 'start' },
+    at: {
+      anchor: box(50, 10),
+      popover: { width: 280, height: 50 },
+      viewport: { width: 200, height: 700 },
+      width: 280,
+      align: 'start',
+    },
     place: { above: false, top: 54, maxHeight: 634, right: 12, width: 176 },
   },
 ] as const)('a popover $name', ({ at, place }) => expect(placePopover(at)).toEqual(place))

@@ -25,9 +25,7 @@ test.each([
   { name: 'nothing of a code broken by a pause', keys: '1 2 3 +60 4 5 6 Enter', code: null },
   { name: 'nothing when Enter comes late', keys: '1 2 3 4 5 6 +60 Enter', code: null },
   { name: 'nothing of a short code', keys: '1 2 3 4 5 Enter', code: null },
-])('a scanner delivers $name', ({ keys, code }) =>
-  expect(presses(keys).map(createScanReader(6)).at(-1)).toBe(code),
-)
+])('a scanner delivers $name', ({ keys, code }) => expect(presses(keys).map(createScanReader(6)).at(-1)).toBe(code))
 
 test.each([
   { name: 'after a code', keys: '1 2 3 Enter', byScanner: true },

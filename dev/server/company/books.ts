@@ -91,6 +91,8 @@ export class Books {
   readonly entries: Entry[] = []
   /** Months (YYYY-MM) in which nothing may be booked any more. */
   readonly closedMonths = new Set<string>()
+  /** Lets accounts be overdrawn. */
+  allowNegative = false
   private readonly bySource = new Map<string, Entry[]>()
   private readonly chart = {} as Record<AccountKey, LedgerAccount>
 
@@ -107,6 +109,22 @@ export class Books {
     return this.treasury.add({ ...account, ledger_id: ledger.id })
   }
 
+  /** Which account of the chart each kind of movement uses. */
+  get mappings() {
+    return Object.entries(this.chart).map(([key, account]) => ({ key: key as AccountKey, account }))
+  }
+
+  /** Lets kinds of movements use other accounts from now on. What an old one still holds would get lost. */
+  remap(changes: readonly { key: AccountKey; account_id: number }[]) {
+    const accounts = changes.map(({ key, account_id }) => {
+      const [old, account] = [this.chart[key], this.accounts.get(account_id, 'الحساب المحاسبي غير موجود.')]
+      if (account !== old && old.balance) throw conflict(`لا يمكن تغيير ربط ${old.name}؛ للحساب رصيد.`)
+      if (account.type !== old.type) throw conflict(`نوع الحساب لا يناسب ${old.name}.`)
+      return { key, account }
+    })
+    for (const { key, account } of accounts) this.chart[key] = account
+  }
+
   account(account: Account): LedgerAccount {
     if (typeof account === 'string') return this.chart[account]
     if ('ledger' in account) return this.accounts.get(account.ledger)
@@ -121,7 +139,7 @@ export class Books {
 
   /** Refuses a payment that an account cannot cover. Call it before anything is changed. */
   expectFunds(treasuryId: number, amount: number) {
-    if (this.balance({ treasury: treasuryId }) < amount)
+    if (!this.allowNegative && this.balance({ treasury: treasuryId }) < amount)
       throw conflict(`رصيد ${this.treasury.get(treasuryId).name} لا يكفي لهذه العملية.`)
   }
 

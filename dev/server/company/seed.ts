@@ -392,7 +392,6 @@ function seedPlans(company: Company, random: Random) {
     const count = random.between(3, 8)
     const part = Math.floor(total / count / 250) * 250
     const first = addDays(today, -random.between(20, 75))
-    const firstId = company.plans.rows.length * 1_000 + 1
     const plan = company.plans.add({
       customer_id,
       branch_id,
@@ -400,7 +399,7 @@ function seedPlans(company: Company, random: Random) {
       reference: invoice_id ? '' : `دفتر ${random.between(10, 99)}`,
       created_at: baghdadMoment(first, '11:00'),
       installments: Array.from({ length: count }, (_, index) => ({
-        id: firstId + index,
+        id: company.nextInstalmentId(),
         number: index + 1,
         date: addMonths(first, index),
         total: index === count - 1 ? total - part * (count - 1) : part,

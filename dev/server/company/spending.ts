@@ -37,6 +37,8 @@ export interface Expense {
   series: { id: string; index: number; total: number } | null
   /** Made by paying salaries, and undone only there. */
   is_payroll: boolean
+  /** The voucher that paid it; only reversing that takes the expense back. */
+  voucher_id?: number
   created_at: string
 }
 

@@ -167,7 +167,7 @@ function Fields() {
         <LabeledField label="التاريخ">
           <DateField value={date} onChange={setDate} />
         </LabeledField>
-        <div className="k-toolbar">
+        <div className="k-toolbar flex-wrap">
           <SearchField value={search} onChange={setSearch} placeholder="بحث باسم العميل" busy />
           <SearchSelect label="الفرع" value={city || 'بغداد'} options={cityOptions} onChange={setCity} />
         </div>

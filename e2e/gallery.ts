@@ -1,0 +1,66 @@
+import { once } from 'node:events'
+import { readFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { extname, join } from 'node:path'
+import { test as base, type Page } from '@playwright/test'
+import { findBrowser } from '../platform/findBrowser'
+
+const page = join(process.env.KESTAV_DIST ?? join(import.meta.dirname, '..', 'dist'), 'page')
+const TYPES: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
+
+/** Serves the built page from a free port; returns its address and the way to stop it. */
+async function servePage() {
+  const server = createServer(async ({ url = '/' }, response) => {
+    const path = new URL(url, 'http://localhost').pathname
+    const content = await readFile(join(page, path)).catch(() => null)
+    response.writeHead(content ? 200 : 404, { 'Content-Type': TYPES[extname(path)] ?? 'application/octet-stream' })
+    response.end(content)
+  })
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  return {
+    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    close: () => new Promise((closed) => server.close(closed)),
+  }
+}
+
+type View = 'states' | 'list' | 'dialogs'
+type Fixtures = { /** Opens a view of the gallery. */ show: (view: View) => Promise<void> }
+
+/** Tests of the shared widgets on their gallery, without host and server. */
+export const test = base.extend<Fixtures, { galleryAddress: string }>({
+  launchOptions: [{ executablePath: findBrowser(), args: ['--no-sandbox'] }, { scope: 'worker' }],
+  viewport: { width: 1440, height: 900 },
+  galleryAddress: [
+    async ({}, use) => {
+      const server = await servePage()
+      await use(server.address)
+      await server.close()
+    },
+    { scope: 'worker' },
+  ],
+  show: async ({ page, galleryAddress }, use) => {
+    await use(async (view) => {
+      // The query makes it another page: a new hash alone would not load it again.
+      await page.goto(`${galleryAddress}/gallery.html?${view}#${view}`)
+      await page.getByRole('main').waitFor()
+    })
+  },
+})
+
+type KeyPress = { key: string; code: string; keyCode: number; text: string }
+const ENTER: KeyPress = { key: 'Enter', code: 'Enter', keyCode: 13, text: '\r' }
+const digit = (key: string): KeyPress => ({ key, code: `Digit${key}`, keyCode: key.charCodeAt(0), text: key })
+
+/** Types a code and Enter as a barcode scanner does, however busy the machine is: the keys carry their own times. */
+export async function scan(page: Page, digits: string) {
+  const session = await page.context().newCDPSession(page)
+  const start = Date.now() / 1000
+  for (const [index, { keyCode, ...press }] of [...[...digits].map(digit), ENTER].entries()) {
+    const event = { ...press, windowsVirtualKeyCode: keyCode, timestamp: start + index * 0.005 }
+    await session.send('Input.dispatchKeyEvent', { type: 'keyDown', ...event })
+    await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...event })
+  }
+  await session.detach()
+}

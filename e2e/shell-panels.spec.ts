@@ -1,0 +1,117 @@
+import type { Page } from '@playwright/test'
+import type { DevServer } from '../dev/server/server'
+import { expect } from './application'
+import { test } from './preparedAnswers'
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const banner = (page: Page) => page.getByRole('status').filter({ hasText: 'لا يوجد اتصال بـ KESTAV' })
+const notices = (page: Page) => page.getByRole('dialog', { name: 'الإشعارات' })
+
+async function openSettings(page: Page, section: string) {
+  await button(page, 'الإعدادات').click()
+  await page.getByRole('navigation', { name: 'أقسام الإعدادات' }).getByRole('button', { name: section }).click()
+}
+
+/** Cuts every connection until the faults are cleared, and lets the page find out. */
+async function loseServer(page: Page, server: DevServer) {
+  server.next('/', { before: 'drop', times: 10_000 })
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await expect(banner(page)).toBeVisible()
+}
+
+test('says that the server is away, and what happened when it is back', async ({ page, server }) => {
+  const { rows, ...list } = await fetch(`${server.url}/orders/data?page_type=all&page=1&page_size=1`, {
+    headers: { cookie: server.signIn() },
+  }).then((reply) => reply.json())
+  await expect.poll(() => server.received('/orders/data').length).toBeGreaterThan(1)
+  await loseServer(page, server)
+  await expect(banner(page)).toContainText('آخر بيانات محفوظة')
+  await button(page, 'إعادة المحاولة').click()
+  await expect(button(page, 'إعادة المحاولة')).toBeEnabled()
+  await expect(banner(page)).toBeVisible()
+
+  server.clearFaults()
+  const newest = { ...rows[0], id: 999_999 }
+  server.next('/orders/data', { answer: { status: 200, body: { ...list, rows: [newest] } }, times: 9 })
+  await button(page, 'إعادة المحاولة').click()
+  await expect(banner(page)).toBeHidden()
+
+  await button(page, 'الإشعارات').click()
+  await expect(notices(page)).toContainText('انقطع الاتصال بـ KESTAV')
+  await expect(notices(page)).toContainText('تمت استعادة الاتصال')
+  await expect(notices(page)).toContainText('آخر طلب ظاهر لحسابك: #999999')
+  // The count goes when the list is closed, not when it opens.
+  await expect(button(page, 'الإشعارات')).toHaveText(/\d/)
+  await page.keyboard.press('Escape')
+  await expect(button(page, 'الإشعارات')).toHaveText('')
+  await button(page, 'الإشعارات').click()
+  await notices(page).getByRole('listitem').filter({ hasText: '#999999' }).getByText('فتح الصفحة').click()
+  await expect(page.locator('[data-window="orders"]')).toHaveAttribute('data-state', 'open')
+})
+
+test('the clock format is the whole company’s', async ({ page, server }) => {
+  await openSettings(page, 'المظهر')
+  const format = page.getByRole('radiogroup', { name: 'تنسيق الساعة' })
+  server.next('POST /api/v1/desktop/display-preferences', { before: 503 })
+  await format.getByRole('radio', { name: /^24/ }).click()
+  await expect(page.getByText('تعذر حفظ تنسيق الوقت؛ بقي الإعداد السابق')).toBeVisible()
+  await expect(format.getByRole('radio', { name: /^12/ })).toBeChecked()
+  await format.getByRole('radio', { name: /^24/ }).click()
+  await expect(page.getByText('تم حفظ تنسيق الوقت للموقع والتطبيق والفواتير')).toBeVisible()
+  await expect(format.getByRole('radio', { name: /^24/ })).toBeChecked()
+})
+
+test('settings: sections by rights, Escape, and the section that was last', async ({ page }) => {
+  await openSettings(page, 'النسخ والاستعادة')
+  const save = button(page, 'حفظ نسخة مشفّرة')
+  await page.getByLabel(/^كلمة مرور النسخة/).fill('twelve chars')
+  await page.getByLabel('تأكيد كلمة المرور').fill('twelve char')
+  await expect(save).toBeDisabled()
+  await page.getByLabel('تأكيد كلمة المرور').fill('twelve chars')
+  await expect(save).toBeEnabled()
+  await save.click()
+  await expect(page.getByText('أُلغي حفظ النسخة.')).toBeVisible()
+  await expect(page.getByLabel('تأكيد كلمة المرور')).toHaveValue('')
+
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog', { name: 'الإعدادات' })).toBeHidden()
+  await expect(button(page, 'الإعدادات')).toBeFocused()
+  await button(page, 'الإعدادات').click()
+  await expect(page.getByLabel('تأكيد كلمة المرور')).toBeVisible()
+})
+
+test('the whole page follows the chosen branch', async ({ page, server }) => {
+  const scope = page.getByRole('button', { name: /^نطاق العمل/ })
+  await scope.click()
+  await page.getByRole('option', { name: /^جميع الفروع/ }).click()
+  await expect(scope).toHaveText('جميع الفروع')
+  await expect(page.getByRole('listbox', { name: 'الفروع' })).toBeHidden()
+  expect(server.received('POST /api/v1/desktop/branches/switch').at(-1)?.body).toEqual({ view_all: true })
+  await openSettings(page, 'الحساب')
+  await expect(page.getByRole('dialog', { name: 'الإعدادات' })).toContainText('كل الفروع')
+})
+
+test('the host asks before typed work is lost, and only then', async ({ page, answers }) => {
+  await page.evaluate(() => {
+    const form = document.createElement('form')
+    form.innerHTML = '<input aria-label="مسودة" value="قديم">'
+    document.body.append(form)
+  })
+  const signOut = async () => {
+    await openSettings(page, 'الحساب')
+    await button(page, 'تسجيل الخروج').click()
+  }
+  await answers.prepare({ message: ['البقاء'] })
+  await page.getByLabel('مسودة').fill('جديد')
+  await signOut()
+  await expect.poll(answers.asked).toEqual(['لديك تعديلات غير محفوظة'])
+  await expect(button(page, 'تسجيل الخروج')).toBeEnabled()
+
+  // Typed back to what it was: nothing would be lost.
+  await answers.prepare({})
+  await page.keyboard.press('Escape')
+  await page.getByLabel('مسودة').fill('قديم')
+  await signOut()
+  await expect(page.getByText('تم تسجيل الخروج.')).toBeVisible()
+  expect(await answers.asked()).toEqual([])
+})

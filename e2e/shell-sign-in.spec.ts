@@ -1,0 +1,75 @@
+import type { Page } from '@playwright/test'
+import { expect, openWindow, signIn, test } from './application'
+
+const field = (page: Page, label: string) => page.getByLabel(label)
+const submit = (page: Page) => page.getByRole('button', { name: 'تسجيل الدخول' }).click()
+const signOut = async (page: Page) => {
+  await page.getByRole('button', { name: 'الإعدادات', exact: true }).click()
+  await page.getByRole('button', { name: 'تسجيل الخروج' }).click()
+}
+
+test.describe('signed out', () => {
+  test.use({ user: null })
+
+  test('says what is missing, in the order of the fields', async ({ page, server }) => {
+    const says = (text: string) => expect(page.getByRole('alert')).toHaveText(text)
+    // The last user's names are there, so that only the password is left to type.
+    await expect(field(page, 'كلمة المرور')).toBeFocused()
+    await submit(page)
+    await says('أدخل معرف الشركة واسم المستخدم وكلمة المرور.')
+
+    await page.getByRole('button', { name: 'تغيير الخادم' }).click()
+    await field(page, 'عنوان خادم KESTAV').fill(' ')
+    await submit(page)
+    await says('أدخل عنوان خادم KESTAV.')
+
+    await field(page, 'عنوان خادم KESTAV').fill(`${server.url}/login?next=1`)
+    await field(page, 'كلمة المرور').fill('anything')
+    await submit(page)
+    await says('عنوان الخادم غير صحيح. مثال: https://server.example')
+    expect(server.received('/api/v1/desktop/auth/login')).toHaveLength(0)
+  })
+
+  test('names are sent without stray blanks and capitals, the password as typed', async ({ page, server }) => {
+    await field(page, 'معرف الشركة').fill(` ${server.company.slug.toUpperCase()} `)
+    await field(page, 'اسم المستخدم').fill(' zainab.k ')
+    await field(page, 'كلمة المرور').fill(' secret ')
+    await page.keyboard.press('Enter')
+    await expect(page.getByRole('alert')).toHaveText('بيانات الدخول غير صحيحة.')
+    await expect(field(page, 'كلمة المرور')).toHaveValue('')
+    await expect(field(page, 'كلمة المرور')).toBeFocused()
+    expect(server.received('/api/v1/desktop/auth/login').at(-1)?.body).toEqual({
+      tenant_slug: server.company.slug,
+      username: 'zainab.k',
+      password: ' secret ',
+    })
+  })
+})
+
+test('signing out leaves nothing of the user behind', async ({ page, server }) => {
+  await openWindow(page, 'الطلبات', 'إدارة الطلبات')
+  await page.getByRole('button', { name: 'توسيع النافذة' }).click()
+  await signOut(page)
+  await expect(page.getByText('تم تسجيل الخروج.')).toBeVisible()
+  await expect(field(page, 'اسم المستخدم')).toHaveValue('zainab.k')
+  const reads = server.received().length
+
+  await signIn(page, server, 'ali.h')
+  // No read of the old session came after its end.
+  const before = server.received().slice(reads, -1)
+  expect(before.filter(({ path }) => !path.startsWith('/api/v1/desktop/auth/'))).toEqual([])
+  await expect(page.getByRole('main', { name: 'الرئيسية' })).toBeVisible()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+})
+
+test('an ended session leads back to the sign-in form and says why', async ({ page, server }) => {
+  await openWindow(page, 'الطلبات', 'إدارة الطلبات')
+  server.endSessions()
+  await page.getByRole('button', { name: 'بحث سريع' }).click()
+  await page.evaluate(() => window.dispatchEvent(new Event('offline')))
+  await expect(page.getByText('انتهت الجلسة، سجّل الدخول من جديد.')).toBeVisible({ timeout: 15_000 })
+  await signIn(page, server, 'zainab.k')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await page.getByRole('button', { name: 'الإشعارات' }).click()
+  await expect(page.getByRole('dialog', { name: 'الإشعارات' })).toContainText('انتهت الجلسة')
+})

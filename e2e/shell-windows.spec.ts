@@ -1,0 +1,98 @@
+import type { Page } from '@playwright/test'
+import { expect, openWindow, test } from './application'
+
+const frame = (page: Page, id: string) => page.locator(`[data-window="${id}"]`)
+const home = (page: Page) => page.getByRole('main', { name: 'الرئيسية' })
+const bar = (page: Page) => page.getByRole('navigation', { name: 'النوافذ' })
+
+test('windows open, shrink, grow and close by button and by key', async ({ page }) => {
+  const orders = await openWindow(page, 'الطلبات', 'إدارة الطلبات')
+  await expect(home(page)).toBeHidden()
+  await orders.getByRole('button', { name: 'توسيع النافذة' }).click()
+  await expect(orders.getByRole('button', { name: 'استعادة الحجم' })).toBeVisible()
+
+  // Another window closes the first and keeps the size.
+  await page.keyboard.press('Control+9')
+  await expect(frame(page, 'customers')).toHaveAttribute('data-state', 'open')
+  await expect(frame(page, 'orders')).toHaveAttribute('data-state', 'closed')
+  await expect(page.getByRole('button', { name: 'استعادة الحجم' })).toBeVisible()
+
+  await page.getByRole('button', { name: 'تصغير إلى الشريط العلوي' }).click()
+  await expect(home(page)).toBeVisible()
+  await expect(bar(page).getByLabel('مصغّرة')).toBeVisible()
+  await page.keyboard.press('Control+9')
+  await expect(bar(page).getByLabel('مصغّرة')).toBeHidden()
+  await page.keyboard.press('Control+9')
+  await expect(home(page)).toBeVisible()
+
+  // A window without a button of its own.
+  await page.keyboard.press('Control+Shift+Digit1')
+  await expect(frame(page, 'shipping')).toHaveAttribute('data-state', 'open')
+  await page.keyboard.press('Escape')
+  await expect(home(page)).toBeVisible()
+})
+
+test('Escape closes the innermost thing only', async ({ page }) => {
+  await openWindow(page, 'الطلبات', 'إدارة الطلبات')
+  const orders = frame(page, 'orders')
+  await page.getByRole('button', { name: 'المزيد' }).click()
+  const launcher = page.getByRole('dialog', { name: 'المزيد' })
+  await expect(launcher.getByRole('combobox')).toBeFocused()
+  // A press beside the text field must not take the focus, or nobody would hear the key.
+  await launcher.getByRole('heading', { name: 'التسعير' }).click()
+  await page.keyboard.press('Escape')
+  await expect(launcher).toBeHidden()
+  await expect(orders).toHaveAttribute('data-state', 'open')
+
+  await page.keyboard.press('Control+k')
+  const palette = page.getByRole('dialog', { name: 'بحث سريع' })
+  await expect(palette).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(palette).toBeHidden()
+  await expect(orders).toHaveAttribute('data-state', 'open')
+
+  await page.keyboard.press('Escape')
+  await expect(orders).toHaveAttribute('data-state', 'closed')
+})
+
+test.describe('a cashier', () => {
+  test.use({ user: 'ali.h' })
+
+  test('has only the windows of their rights, by button, key and search', async ({ page }) => {
+    await expect(bar(page).getByRole('button', { name: 'نقطة البيع' })).toBeVisible()
+    await expect(bar(page).getByRole('button', { name: 'التقارير' })).toHaveCount(0)
+    await page.keyboard.press('Control+5')
+    await expect(home(page)).toBeVisible()
+    await page.keyboard.press('Control+k')
+    await page.keyboard.type('التقارير')
+    await expect(page.getByText('لا توجد نتائج مطابقة')).toBeVisible()
+  })
+})
+
+test('the quick search finds pages without hamza or article and runs the best with Enter', async ({ page }) => {
+  await page.keyboard.press('Control+k')
+  const palette = page.getByRole('dialog', { name: 'بحث سريع' })
+  await expect(palette.getByRole('combobox')).toBeFocused()
+  await page.keyboard.type('حساب')
+  await expect(palette.getByRole('option')).toHaveText([/الحسابات/, /العملاء/, /الموردين/])
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await expect(frame(page, 'customers')).toHaveAttribute('data-state', 'open')
+})
+
+test('the launcher keeps favourites and recent pages', async ({ page }) => {
+  const open = () => page.getByRole('button', { name: 'المزيد' }).click()
+  await open()
+  await page.getByRole('option', { name: /^التسعير/ }).hover()
+  await page.getByRole('button', { name: 'إضافة التسعير إلى المفضلة' }).click()
+  await page.getByRole('combobox').fill('مندوب')
+  await page.keyboard.press('Enter')
+  await expect(frame(page, 'shipping')).toHaveAttribute('data-state', 'open')
+
+  await open()
+  const launcher = page.getByRole('dialog', { name: 'المزيد' })
+  await expect(launcher.getByRole('option').first()).toContainText('التسعير')
+  await expect(launcher.getByRole('option', { selected: true })).toContainText('التسعير')
+  await launcher.getByRole('button', { name: 'مركز الشحن والتسويات', exact: true }).first().click()
+  await expect(launcher).toBeHidden()
+})

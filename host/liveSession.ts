@@ -1,0 +1,31 @@
+import type { KestavFailure, KestavResponse } from '../shared/ipc'
+import { type Session, sessionEnvelopeSchema } from '../shared/session'
+import { UNAUTHENTICATED } from './journalReplies'
+import { journalScopes } from './journalScopes'
+import { type JournalHost, type OfflineContext, SESSION_PATH, type Sender } from './offlineContext'
+
+/**
+ * Asks the server whether the context's user is still signed in at the same place. Offline access ends when not, or
+ * when `isOver` says so of a failure. The caller has the session remembered.
+ */
+export async function liveSession(
+  host: JournalHost,
+  context: OfflineContext,
+  sender: Sender,
+  isOver: (failure: KestavResponse) => boolean,
+): Promise<{ ok: true; session: Session } | KestavFailure> {
+  const reply = await sender({ method: 'GET', path: SESSION_PATH })
+  if (!reply.ok) {
+    if (isOver(reply)) await host.deactivate()
+    return reply
+  }
+  if (reply.source) return { ok: false, failure: 'network' }
+  const live = sessionEnvelopeSchema.safeParse(reply.data)
+  if (!live.success) return { ok: false, failure: 'invalid_response' }
+  const scopeOf = (session: Session) => journalScopes(context.id, session).audit
+  if (host.context()?.id !== context.id || scopeOf(live.data) !== scopeOf(context.session)) {
+    await host.deactivate()
+    return UNAUTHENTICATED
+  }
+  return { ok: true, session: live.data }
+}
