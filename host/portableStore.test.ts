@@ -7,6 +7,7 @@ import type { Session } from '../shared/session'
 import { journalScopes } from './journalScopes'
 import { OfflineDatabase } from './offlineDatabase'
 import { exportScoped, importScoped, type PortableProfile, parseProfile, restoreBlocked } from './portableStore'
+import { markRefused } from './refusedCommands'
 
 const scope = 'a'.repeat(64)
 const other = 'b'.repeat(64)
@@ -127,4 +128,7 @@ test('a restore waits for unfinished work of every account and for stock that ot
     source.run("INSERT INTO customer_commands VALUES (?, 'k', '', '', '', '', 1, 'uncertain')", [stock]),
   )
   expect(isBlocked()).toBe(true)
+  // Nothing ever settles a command that the server refuses whenever it is sent.
+  await source.write(() => markRefused(source, { scope: stock, key: 'k' }))
+  expect(isBlocked()).toBe(false)
 })

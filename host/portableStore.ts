@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { journalScopes } from './journalScopes'
 import type { OfflineDatabase } from './offlineDatabase'
+import { IS_REFUSED } from './refusedCommands'
 
 const rowSchema = z.record(z.string(), z.union([z.string(), z.number(), z.null()]))
 type PortableRow = z.infer<typeof rowSchema>
@@ -141,8 +142,10 @@ function hasJournalledCommands(store: OfflineDatabase, scope: string): boolean {
   if (!stored) return false
   const { customers, stock, audit } = journalScopes(scope, JSON.parse(stored.session))
   return (
-    exists(store, 'SELECT 1 FROM customer_commands WHERE scope IN (?, ?) LIMIT 1', [customers, stock]) ||
-    exists(store, 'SELECT 1 FROM audit_commands WHERE scope = ? LIMIT 1', [audit])
+    exists(store, `SELECT 1 FROM customer_commands WHERE scope IN (?, ?) AND NOT ${IS_REFUSED} LIMIT 1`, [
+      customers,
+      stock,
+    ]) || exists(store, `SELECT 1 FROM audit_commands WHERE scope = ? AND NOT ${IS_REFUSED} LIMIT 1`, [audit])
   )
 }
 

@@ -10,6 +10,7 @@ import { flag, id, optionalDate, requiredText, text } from './input'
 import { sum } from './lists'
 import { conflict, forbidden } from './refusal'
 import type { Group } from './router'
+import { openTransfers } from './stockOperations'
 import { businessDate, timestamp } from './time'
 
 // Every user may open the window; `can_manage` and `can_report` tell it what to offer.
@@ -72,6 +73,10 @@ const isUnderWay = (order: Order) => ['تم الطلب', 'معباة', 'جاري
 const stockValue = (company: Company, branchId: number) =>
   sum(company.products.rows, (product) => quantityOf(product, branchId) * product.buy_price)
 
+/** Goods that a branch has sent and nobody has received yet are still its own. */
+const inTransitValue = (company: Company, branchId: number) =>
+  sum(openTransfers(company), ({ from_branch_id, value }) => (from_branch_id === branchId ? value : 0))
+
 /** Null for a user who may not know how much money a branch holds. */
 function cashOf(call: Call, branchId: number) {
   if (!call.can('view_financial') && !call.can('manage_branches') && call.user.branch_id !== branchId) return null
@@ -91,7 +96,7 @@ function show(call: Call, branch: Branch) {
       orders: orders.length,
       open_orders: orders.filter(isUnderWay).length,
       stock_value: stockValue(company, branch.id),
-      in_transit_value: 0,
+      in_transit_value: inTransitValue(company, branch.id),
       cash: cashOf(call, branch.id),
       last_activity: orders.at(-1)?.created_at ?? '',
     },
@@ -105,7 +110,11 @@ function list(call: Call) {
   return {
     rows: rows.map((branch) => show(call, branch)),
     multi_branch: multiBranch(company),
-    pending_transfers: { stock: 0, cash: cash.length, cash_amount: sum(cash, (transfer) => transfer.amount) },
+    pending_transfers: {
+      stock: openTransfers(company).length,
+      cash: cash.length,
+      cash_amount: sum(cash, (transfer) => transfer.amount),
+    },
   }
 }
 
@@ -117,11 +126,14 @@ function blockersOf(company: Company, branch: Branch) {
     (transfer) =>
       isOpen(transfer) && boxes.some(({ id }) => id === transfer.from_account_id || id === transfer.to_account_id),
   )
+  const goods = openTransfers(company).filter(
+    ({ from_branch_id, to_branch_id }) => from_branch_id === branch.id || to_branch_id === branch.id,
+  )
   return [
     branch.is_default && 'لا تُؤرشف الفرع الأساسي.',
     stockValue(company, branch.id) > 0 && 'في الفرع مخزون؛ انقله أولاً.',
     orders.length > 0 && `في الفرع ${orders.length} طلب مفتوح.`,
-    transfers.length > 0 && `للفرع ${transfers.length} تحويل معلّق.`,
+    transfers.length + goods.length > 0 && `للفرع ${transfers.length + goods.length} تحويل معلّق.`,
     boxes.some(({ id }) => company.books.balance({ treasury: id }) !== 0) && 'في صندوق الفرع رصيد.',
   ].filter((blocker) => blocker !== false)
 }
@@ -240,7 +252,7 @@ function report(call: Call) {
       returns_value: sum(returned, totalOf),
       expenses: shares.branches.get(branch.id) ?? 0,
       stock_value: stockValue(company, branch.id),
-      in_transit_value: 0,
+      in_transit_value: inTransitValue(company, branch.id),
       cash: cashOf(call, branch.id),
     }
   })

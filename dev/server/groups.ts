@@ -15,6 +15,7 @@ import { pos } from './pos'
 import { products } from './products'
 import { purchases } from './purchases'
 import type { Group } from './router'
+import { snapshots } from './snapshots'
 import { stockOperations } from './stockOperations'
 import { storage } from './storage'
 import { suppliers } from './suppliers'
@@ -39,6 +40,7 @@ export const groups: readonly Group[] = [
   expenseAllocation,
   distribution,
   permissions,
+  snapshots,
   // Print pages, reports and pictures come last: they stand in where a group has no page of its own.
   pages,
 ]

@@ -782,3 +782,17 @@ function printedWriteoff(call: Call): PrintedDocument {
     ],
   }
 }
+
+/** The transfers between branches that are under way, with what their goods on the road cost. */
+export function openTransfers(company: Company) {
+  const branchOf = (key: string) => locationOf(company, 'branch', key).branch_id
+  return documentsOf(company)
+    .transfers.rows.filter(
+      ({ ledger, status }) => ledger === 'branch' && !['received', 'rejected', 'cancelled'].includes(status),
+    )
+    .map(({ from, to, lines }) => ({
+      from_branch_id: branchOf(from),
+      to_branch_id: branchOf(to),
+      value: sum(lines, (line) => line.residual * company.products.get(line.product_id).buy_price),
+    }))
+}

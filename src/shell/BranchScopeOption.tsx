@@ -11,12 +11,12 @@ type BranchScopeOptionProps = {
 }
 
 export const BranchScopeOption = ({ active, icon: ScopeIcon, title, hint, busy, onSelect }: BranchScopeOptionProps) => (
-  <button type="button" role="option" aria-selected={active} className="k-item" disabled={busy} onClick={onSelect}>
+  <button type="button" role="option" aria-selected={active} disabled={busy} onClick={onSelect}>
     <ScopeIcon className="i" />
     <span className="k-grow">
-      <b className="k-cut">{title}</b>
+      <span className="k-cut">{title}</span>
       <small className="k-cut">{hint}</small>
     </span>
-    {active && <Check className="i" />}
+    {active && <Check className="i s" />}
   </button>
 )

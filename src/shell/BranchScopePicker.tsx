@@ -1,10 +1,11 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { ChevronDown, Layers, Search, Store } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { toApiError } from '../api/errors'
 import { type BranchesMeta, branches as branchesApi } from '../api/kestav/branches'
 import { SessionStore } from '../state/session'
 import { toast } from '../state/toasts'
+import { itemByArrow, UP_AND_DOWN } from '../ui/arrowKeys'
 import { Popover } from '../ui/Popover'
 import { BranchScopeOption } from './BranchScopeOption'
 import { branchesMetaQuery } from './branchesMeta'
@@ -85,23 +86,39 @@ function ScopeList({ meta, search, onSearch, onSwitched }: ScopeListProps) {
   })
   const wanted = search.trim().toLowerCase()
   const shown = scope.branches.filter(({ name, code }) => `${name} ${code}`.toLowerCase().includes(wanted))
+  const field = useRef<HTMLInputElement>(null)
+  const list = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const first = field.current ?? list.current?.querySelector<HTMLElement>('[aria-selected="true"]')
+    first?.focus({ preventScroll: true })
+  }, [])
+
+  function press(event: KeyboardEvent) {
+    const options = [...(list.current?.querySelectorAll<HTMLElement>('button:enabled') ?? [])]
+    const next = itemByArrow(event.key, UP_AND_DOWN, options, event.target as HTMLElement)
+    if (!next) return
+    event.preventDefault()
+    next.focus()
+  }
+
   return (
-    <>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the arrows lead from the field and its options to the next
+    <div className="k-listbox" onKeyDown={press}>
       {scope.branches.length > SHORT_LIST && (
-        <label className="k-search m-2">
+        <label className="k-search">
           <Search className="i" />
           <input
+            ref={field}
             type="search"
-            // biome-ignore lint/a11y/noAutofocus: the user has just opened the list to find a branch
-            autoFocus
             aria-label="بحث عن فرع"
             placeholder="ابحث عن فرع…"
+            autoComplete="off"
             value={search}
             onChange={(event) => onSearch(event.target.value)}
           />
         </label>
       )}
-      <div role="listbox" aria-label="الفروع" className="max-h-[320px] overflow-auto">
+      <div ref={list} role="listbox" aria-label="الفروع" tabIndex={-1}>
         <BranchScopeOption
           active={scope.view_all}
           icon={Layers}
@@ -121,8 +138,8 @@ function ScopeList({ meta, search, onSearch, onSwitched }: ScopeListProps) {
             onSelect={() => switching.mutate({ branch_id: id })}
           />
         ))}
-        {shown.length === 0 && <p className="k-state">لا توجد نتائج</p>}
+        {shown.length === 0 && <p>لا توجد نتائج</p>}
       </div>
-    </>
+    </div>
   )
 }

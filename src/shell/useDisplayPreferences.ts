@@ -56,5 +56,5 @@ export function useDisplayPreferences(sync = false) {
     }
   }, [sync, format, repliedAt, client])
 
-  return { ...query, queryKey }
+  return { query, queryKey }
 }

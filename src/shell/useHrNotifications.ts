@@ -29,12 +29,13 @@ export function useHrNotifications(enabled = true, poll = true) {
     // Another user's notices are never shown, not even for a moment.
     placeholderData: undefined,
   })
-  return { ...query, identity }
+  return { query, identity }
 }
 
 /** Puts the HR notices behind the bell. */
 export function useHrNotificationsFeed() {
-  const { data, identity } = useHrNotifications()
+  const { query, identity } = useHrNotifications()
+  const { data } = query
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another identity has other notices
   useEffect(() => () => NotificationStore.getState().replaceHR([]), [identity])

@@ -1,8 +1,8 @@
 import { expect } from 'vitest'
 import { auth } from '../../../src/api/kestav/auth'
 import { type BranchFields, branches } from '../../../src/api/kestav/branches'
-import { differences } from '../company/differences'
 import { quantityOf } from '../company/products'
+import { differences } from '../finance/figures'
 import type { Contract, World } from './world'
 
 const newBranch: BranchFields = {

@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { type CustomerFields, customers } from '../../../src/api/kestav/customers'
-import { differences } from '../company/differences'
 import { owedOn, payOrder, sell } from '../company/sales'
+import { differences } from '../finance/figures'
 import type { Contract, World } from './world'
 
 const fields: CustomerFields = {

@@ -4,6 +4,7 @@ import { quantityOf } from '../company/products'
 import { supplierBalance } from '../company/purchasing'
 import { owedOn, planPaid, planTotal } from '../company/sales'
 import { sum } from '../lists'
+import { openTransfers } from '../stockOperations'
 import { type Loan, loansOf, remainingParts } from './loans'
 import { supplierAdvances } from './parties'
 
@@ -34,7 +35,9 @@ export function figures(company: Company): Figure[] {
     )
   const debts = company.plans.rows.filter((plan) => plan.invoice_id === null)
   const owed = sum(company.orders.rows, owedOn) + sum(debts, (plan) => planTotal(plan) - planPaid(plan))
-  const stock = sum(company.products.rows, (product) => quantityOf(product, null) * product.buy_price)
+  const stock =
+    sum(company.products.rows, (product) => quantityOf(product, null) * product.buy_price) +
+    sum(openTransfers(company), (transfer) => transfer.value)
   return [
     ...books.treasury.rows.map((account) => ({
       ...figure(
@@ -76,4 +79,14 @@ export function figures(company: Company): Figure[] {
     figure('loan_received', 'قروض مستلمة', 'liability', 'loans_received', loans('borrowed')),
     figure('accrued_expenses', 'مصاريف مستحقة', 'liability', 'accrued_expenses', books.balance('accrued_expenses')),
   ]
+}
+
+/**
+ * Where records and journal disagree, as `[recorded, booked]` by name; nothing when all is well. For tests: a write that
+ * moves goods, money or debts has to keep this empty.
+ */
+export function differences(company: Company) {
+  const rows = figures(company).map(({ name, target, current }) => [name, [target, current]] as const)
+  const balance = sum(company.books.accounts.rows, (account) => account.balance)
+  return Object.fromEntries([...rows, ['debits and credits', [balance, 0]] as const].filter(([, [a, b]]) => a !== b))
 }

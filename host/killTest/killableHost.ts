@@ -1,0 +1,116 @@
+import { type ChildProcess, fork } from 'node:child_process'
+import { mkdtemp, rm, symlink } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { build } from 'esbuild'
+import { type Bridge, operations } from '../../shared/channels'
+import type { Answer, Call } from './hostProcess'
+
+const root = join(import.meta.dirname, '..', '..')
+
+/** A host in a process of its own, which can be killed at any moment and started again on the same files. */
+export class KillableHost {
+  /** As the page has it. Calls that a kill cuts off fail; those made while the host starts wait. */
+  readonly bridge = bridgeOver((group, method, argument) => this.call(group, method, argument))
+  private running: Promise<ChildProcess>
+  private readonly waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
+  private lastCall = 0
+
+  private constructor(
+    private readonly folder: string,
+    private readonly env: Record<string, string>,
+  ) {
+    this.running = this.start()
+  }
+
+  static async start(serverUrl: string, cookie: string): Promise<KillableHost> {
+    const folder = await mkdtemp(join(tmpdir(), 'kestav-kill-'))
+    // The packages stay where they are.
+    await symlink(join(root, 'node_modules'), join(folder, 'node_modules'), 'junction')
+    await build({
+      entryPoints: [join(import.meta.dirname, 'hostProcess.ts')],
+      outfile: join(folder, 'host.mjs'),
+      bundle: true,
+      platform: 'node',
+      target: 'node20',
+      format: 'esm',
+      // One file starts faster; this package looks for its own files beside itself.
+      external: ['sql.js'],
+      loader: { '.page.js': 'text' },
+      define: { PACKAGED: 'false', APP_VERSION: '"0.0.0"', DEFAULT_SERVER_URL: '""' },
+    })
+    return new KillableHost(folder, {
+      KESTAV_USER_DATA_DIR: join(folder, 'data'),
+      KESTAV_SERVER_URL: serverUrl,
+      KILL_TEST_COOKIE: cookie,
+    })
+  }
+
+  /** Power cut: nothing that the process still wanted to do happens. */
+  async restart(): Promise<void> {
+    const killed = await this.running
+    const restarted = new Promise<ChildProcess>((resolve, reject) => {
+      killed.once('exit', () => this.start().then(resolve, reject))
+    })
+    this.running = restarted
+    killed.kill('SIGKILL')
+    await restarted
+  }
+
+  async close(): Promise<void> {
+    const child = await this.running
+    const ended = new Promise((resolve) => child.once('exit', resolve))
+    child.kill('SIGKILL')
+    await ended
+    await rm(this.folder, { recursive: true, force: true })
+  }
+
+  private async start(): Promise<ChildProcess> {
+    const child = fork(join(this.folder, 'host.mjs'), {
+      env: { ...process.env, ...this.env },
+      execArgv: [],
+      serialization: 'advanced',
+      stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+    })
+    child.on('message', ({ id, value, error }: Answer) => {
+      const call = this.waiting.get(id)
+      this.waiting.delete(id)
+      if (error === undefined) call?.resolve(value)
+      else call?.reject(new Error(error))
+    })
+    child.once('exit', () => {
+      for (const { reject } of this.waiting.values()) reject(new Error('the host was killed'))
+      this.waiting.clear()
+    })
+    await new Promise<void>((resolve, reject) => {
+      child.once('spawn', resolve)
+      child.once('error', reject)
+    })
+    return child
+  }
+
+  private async call(group: string, method: string, argument: unknown): Promise<unknown> {
+    const child = await this.running
+    const id = ++this.lastCall
+    return new Promise((resolve, reject) => {
+      this.waiting.set(id, { resolve, reject })
+      child.send({ id, group, method, argument } satisfies Call, (error) => error && reject(error))
+    })
+  }
+}
+
+function bridgeOver(call: (group: string, method: string, argument: unknown) => Promise<unknown>): Bridge {
+  const groups = Object.entries(operations).map(([group, methods]) => [
+    group,
+    Object.fromEntries(
+      Object.entries(methods).map(([method, { fields }]: [string, { fields?: readonly string[] }]) => [
+        method,
+        (...values: unknown[]) => {
+          const argument = fields ? Object.fromEntries(fields.map((field, index) => [field, values[index]])) : values[0]
+          return call(group, method, argument)
+        },
+      ]),
+    ),
+  ])
+  return Object.fromEntries(groups)
+}

@@ -1,0 +1,92 @@
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startTestDesktop, type TestDesktop } from './testDesktop'
+
+/** Signs in at /login; its pages show what cookies came along, and /writer saves until `finishSaving`. */
+let server: Server
+let address: string
+const seen: { method?: string; url?: string; cookie?: string }[] = []
+let finishSaving = () => {}
+let app: TestDesktop
+
+const WRITER = `<script>const save = () => fetch('/save', { method: 'POST' }).then(() => 'saved', () => 'refused')
+save().then(save).then((outcome) => fetch('/outcome-' + outcome))</script>`
+
+beforeAll(async () => {
+  server = createServer((request, response) => {
+    const { method, url = '', headers } = request
+    seen.push({ method, url, cookie: headers.cookie })
+    if (url === '/login') response.setHeader('set-cookie', ['session=abc; HttpOnly; Max-Age=3600', 'shown=1'])
+    if (url === '/print') response.setHeader('set-cookie', 'printed=yes')
+    if (url === '/moved') response.writeHead(302, { location: '/print' })
+    if (url === '/forbidden') response.statusCode = 403
+    if (url === '/save') {
+      finishSaving = () => response.end()
+      return
+    }
+    if (!response.headersSent) response.setHeader('content-type', 'text/html; charset=utf-8')
+    if (url === '/writer') response.end(WRITER)
+    else response.end(`<title>فاتورة</title><p>${url} ${headers.cookie ?? 'none'}</p>`)
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  app = await startTestDesktop()
+  await app.desktop.session.request(`${address}/login`, { method: 'GET', timeoutMs: 5_000 })
+}, 60_000)
+afterAll(async () => {
+  await app.end()
+  server.closeAllConnections()
+  server.close()
+})
+
+const window = { title: 'طباعة', width: 600, height: 400, mayNavigate: ({ origin }: URL) => origin === address }
+const cookieOf = (url: string) => seen.findLast((request) => request.url === url)?.cookie
+
+test('a window of the server shares the session in both directions', async () => {
+  const child = await app.desktop.openChild({ ...window, url: `${address}/print` })
+  expect(cookieOf('/print')).toBe('session=abc; shown=1')
+  await vi.waitFor(async () => {
+    await app.desktop.session.request(`${address}/after`, { method: 'GET', timeoutMs: 5_000 })
+    expect(cookieOf('/after')).toContain('printed=yes')
+  })
+  await child.close()
+})
+
+test('a window that cannot load fails the call', async () => {
+  await expect(app.desktop.openChild({ ...window, url: 'http://127.0.0.1:9/' })).rejects.toThrow("can't be loaded")
+})
+
+test('local documents are shown without scripts, and printing ends', async () => {
+  const child = await app.desktop.openChild({ ...window, url: { html: '<title>إيصال</title><script>stop()</script>' } })
+  await child.print()
+  await child.close()
+})
+
+test('a report becomes a PDF, following redirects; an error page gives its text', async () => {
+  const [report, refused] = await Promise.all([
+    app.desktop.renderPdf(`${address}/moved`),
+    app.desktop.renderPdf(`${address}/forbidden`),
+  ])
+  expect(report).toMatchObject({ status: 200, url: `${address}/print` })
+  expect(
+    Buffer.from(report.pdf ?? [])
+      .subarray(0, 5)
+      .toString(),
+  ).toBe('%PDF-')
+  expect(report.text).toContain('session=abc')
+  expect(refused).toMatchObject({ status: 403, pdf: null, text: expect.stringContaining('/forbidden') })
+})
+
+test('while the host closes, no window of the server can write', async () => {
+  const { session } = app.desktop
+  const child = await app.desktop.openChild({ ...window, url: `${address}/writer` })
+  await vi.waitFor(() => expect(seen.at(-1)?.url).toBe('/save'))
+  expect(session.writesInProgress()).toBe(true)
+  session.mayWrite = () => false
+  finishSaving()
+  await vi.waitFor(() => expect(seen.at(-1)?.url).toBe('/outcome-refused'))
+  expect(seen.filter(({ url }) => url === '/save')).toHaveLength(1)
+  await vi.waitFor(() => expect(session.writesInProgress()).toBe(false))
+  await child.close()
+})
