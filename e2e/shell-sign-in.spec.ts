@@ -52,12 +52,12 @@ test('signing out leaves nothing of the user behind', async ({ page, server }) =
   await signOut(page)
   await expect(page.getByText('تم تسجيل الخروج.')).toBeVisible()
   await expect(field(page, 'اسم المستخدم')).toHaveValue('zainab.k')
-  const reads = server.received().length
+  const requests = server.received().length
 
   await signIn(page, server, 'ali.h')
-  // No read of the old session came after its end.
-  const before = server.received().slice(reads, -1)
-  expect(before.filter(({ path }) => !path.startsWith('/api/v1/desktop/auth/'))).toEqual([])
+  // The frame was still there for a moment; it must not have gone on reading.
+  const next = server.received().slice(requests)
+  expect(next[0]?.path).toBe('/api/v1/desktop/auth/login')
   await expect(page.getByRole('main', { name: 'الرئيسية' })).toBeVisible()
   await expect(page.getByRole('dialog')).toHaveCount(0)
 })

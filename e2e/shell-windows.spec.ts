@@ -1,7 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { expect, openWindow, test } from './application'
+import { expect, openWindow, signIn, test } from './application'
 
 const frame = (page: Page, id: string) => page.locator(`[data-window="${id}"]`)
 const home = (page: Page) => page.getByRole('main', { name: 'الرئيسية' })
@@ -34,17 +34,21 @@ test('windows open, shrink, grow and close by button and by key', async ({ page 
   await expect(home(page)).toBeVisible()
 })
 
-test('a screen that fails leaves the others alive', async ({ page }) => {
-  const assets = join(process.env.KESTAV_DIST ?? join(import.meta.dirname, '..', 'dist'), 'page', 'assets')
-  const isBuilt = existsSync(assets) && readdirSync(assets).some((file) => file.startsWith('ShippingCenterWindow-'))
-  test.skip(!isBuilt, 'the shipping centre has no screen of its own yet')
+test.describe('before signing in', () => {
+  test.use({ user: null })
 
-  await page.route(/\/ShippingCenterWindow-/, (route) => route.abort())
-  await page.reload()
-  await page.keyboard.press('Control+Shift+Digit1')
-  await expect(frame(page, 'shipping').getByRole('alert')).toContainText('تعذّر عرض هذه الشاشة')
-  await openWindow(page, 'الطلبات', 'إدارة الطلبات')
-  await expect(frame(page, 'orders').getByRole('alert')).toHaveCount(0)
+  test('a screen that fails leaves the others alive', async ({ page, server }) => {
+    const assets = join(process.env.KESTAV_DIST ?? join(import.meta.dirname, '..', 'dist'), 'page', 'assets')
+    const isBuilt = existsSync(assets) && readdirSync(assets).some((file) => file.startsWith('ShippingCenterWindow-'))
+    test.skip(!isBuilt, 'the shipping centre has no screen of its own yet')
+
+    await page.route(/\/ShippingCenterWindow-/, (route) => route.abort())
+    await signIn(page, server, 'zainab.k')
+    await page.keyboard.press('Control+Shift+Digit1')
+    await expect(frame(page, 'shipping').getByRole('alert')).toContainText('تعذّر عرض هذه الشاشة')
+    await openWindow(page, 'الطلبات', 'إدارة الطلبات')
+    await expect(frame(page, 'orders').getByRole('alert')).toHaveCount(0)
+  })
 })
 
 test('Escape closes the innermost thing only', async ({ page }) => {

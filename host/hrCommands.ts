@@ -1,13 +1,199 @@
+import { randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import { type HrCommand, hrCommandSchema, offlineHRAllowed } from '../shared/hrOffline'
 import type { KestavRequest, KestavResponse } from '../shared/ipc'
 import type { OfflineStatus } from '../shared/offline'
-import type { Sender } from './offlineContext'
+import { condensed, enterHrCommand } from './hrJournal'
+import { type HrOperation, hrOperationSchema, readHrOperation } from './hrOperations'
+import {
+  findOperation,
+  isOpenOutcome,
+  type LocalOperation,
+  type NextStep,
+  refusalText,
+  type SyncRun,
+  settle,
+} from './localOperations'
+import { endsSession, isConnectivityFailure, isHttpFailure, type Sender } from './offlineContext'
 import type { OfflineEngine } from './offlineEngine'
+import { Refusal } from './refusal'
 
-/** Queues an HR command, then sends it under its own id until the server has answered for good. */
-export function hrCommand(_engine: OfflineEngine, request: KestavRequest, sender: Sender): Promise<KestavResponse> {
-  return sender(request)
+const LONGEST_COMMAND = 6 * 1024 * 1024
+
+/** Kept on the device, for the page to say so. */
+const PENDING: KestavResponse = {
+  ok: true,
+  status: 202,
+  data: { success: true, id: 0, pending: true },
+  source: 'offline',
 }
 
-export async function discardHR(engine: OfflineEngine, _id: string): Promise<OfflineStatus> {
+const endsAccess = (response: KestavResponse) => endsSession(response) || isHttpFailure(response, 401, 403)
+
+/** Queues an HR command, then sends it under its own id until the server has answered for good. */
+export async function hrCommand(
+  engine: OfflineEngine,
+  request: KestavRequest,
+  sender: Sender,
+): Promise<KestavResponse> {
+  const asked = hrCommandSchema.safeParse(request.body)
+  if (!asked.success) return refused('بيانات أمر الموارد البشرية غير صحيحة')
+  const context = engine.context()
+  if (!context) return { ok: false, failure: 'unauthenticated', detail: 'حدّث جلسة الدخول قبل حفظ العملية' }
+  const { permissions } = context.session
+  if (!permissions.includes('hr.view') && !permissions.includes('hr.self')) {
+    return refused('يلزم صلاحية الموارد البشرية')
+  }
+  const localAllowed = offlineHRAllowed(asked.data, permissions)
+  if (engine.offline && !localAllowed) {
+    return { ok: false, failure: 'network', detail: 'هذه العملية تحتاج تأكيداً مركزياً' }
+  }
+  if (JSON.stringify(asked.data).length > LONGEST_COMMAND) return refused('حجم الطلب أكبر من الحد المسموح')
+
+  const { command, receipt, leaves } = await enter(engine, context.id, asked.data, localAllowed)
+  if (receipt) return { ok: true, status: 200, data: receipt }
+  if (!leaves) return PENDING
+
+  const reply = await sender({ ...request, body: command })
+  if (engine.context()?.id !== context.id) {
+    return { ok: false, failure: 'unauthenticated', detail: 'تغيّرت جلسة الدخول' }
+  }
+  await finishHR(engine, command.id, reply)
+  if (reply.ok && !isDone(engine, command.id)) {
+    const detail = 'تعذّر تأكيد العملية؛ الطلب محفوظ وسيُراجع بنفس المعرّف'
+    return { ok: false, failure: 'invalid_response', detail }
+  }
+  if (endsAccess(reply)) await engine.deactivate()
+  if (isConnectivityFailure(reply)) {
+    engine.offline = true
+    if (localAllowed) return PENDING
+  }
+  return reply
+}
+
+const refused = (detail: string): KestavResponse => ({ ok: false, failure: 'refused', detail })
+
+type Entered = {
+  /** As it stands in the queue. */
+  command: HrCommand
+  /** The server's reply to it, when it is done already. */
+  receipt: NonNullable<KestavRequest['body']> | null
+  /** It is sent now; from then on nothing more may be merged into it. */
+  leaves: boolean
+}
+
+async function enter(engine: OfflineEngine, scope: string, asked: HrCommand, localAllowed: boolean): Promise<Entered> {
+  const entry = { scope, localAllowed, now: engine.now(), spareId: randomUUID() }
+  let entered: Entered | undefined
+  try {
+    return await engine.store.write(() => {
+      const command = enterHrCommand(engine, asked, entry)
+      const stored = findOperation(engine.store, command.id)
+      const receipt = stored?.status === 'done' && stored.invoice ? JSON.parse(stored.invoice) : null
+      entered = { command, receipt, leaves: !engine.offline }
+      if (entered.leaves && !receipt) markTransmitted(engine, command.id)
+      return entered
+    })
+  } catch (error) {
+    // The command waits under another id: sent past the queue it would be done twice.
+    if (entered && entered.command.id !== asked.id) {
+      throw new Refusal('تعذّر حفظ بيانات الأوفلاين؛ راجع التخزين المحلي.')
+    }
+    throw error
+  }
+}
+
+/** Inside a store write. Gives the command as it must be sent now. */
+function markTransmitted({ store }: OfflineEngine, id: string): HrCommand | undefined {
+  const stored = findOperation(store, id)
+  if (!stored) return undefined
+  const operation: HrOperation = { ...readHrOperation(stored.payload), transmitted: true }
+  store.run('UPDATE operations SET payload = ? WHERE id = ?', [JSON.stringify(operation), id])
+  return operation.command
+}
+
+const isDone = ({ store }: OfflineEngine, id: string): boolean => findOperation(store, id)?.status === 'done'
+
+const receiptSchema = z.looseObject({ success: z.literal(true), id: z.int().min(1) })
+
+/** Notes what became of a command that was sent. What is done or given up stays so. */
+async function finishHR(engine: OfflineEngine, id: string, reply: KestavResponse): Promise<void> {
+  const { store } = engine
+  if (!reply.ok) {
+    const isOpen = isOpenOutcome(reply)
+    const error =
+      refusalText(reply) ?? (isOpen ? 'الطلب محفوظ بانتظار تأكيد السيرفر' : 'راجع الصلاحيات أو بيانات الطلب')
+    await settle(store, id, { status: isOpen ? 'pending' : 'conflict', error })
+    return
+  }
+  if (!receiptSchema.safeParse(reply.data).success) {
+    const error = 'تعذّر التحقق من تأكيد السيرفر؛ سيُراجع بنفس المعرّف'
+    await settle(store, id, { status: 'pending', error })
+    return
+  }
+  const acknowledgedAt = engine.now()
+  await store.writeExpendable(() => {
+    const stored = findOperation(store, id)
+    if (!stored || stored.status === 'done' || stored.status === 'cancelled') return
+    const operation = readHrOperation(stored.payload)
+    const payload = JSON.stringify({ ...operation, command: condensed(operation.command), acknowledgedAt })
+    store.run("UPDATE operations SET status = 'done', error = NULL, payload = ?, invoice = ? WHERE id = ?", [
+      payload,
+      JSON.stringify(reply.data),
+      id,
+    ])
+    // The lists have changed with it; what was saved of them goes, and the bundle shows the change by itself.
+    store.run(`DELETE FROM responses WHERE scope = ? AND substr(key, 1, 10) = '["/hr/api/'`, [stored.scope])
+    store.run('UPDATE hr_snapshots SET stale = 1 WHERE scope = ?', [stored.scope])
+  })
+}
+
+/** Sends a queued command and notes what became of it. */
+export async function sendHrCommand({ engine, scope }: SyncRun, { id, payload }: LocalOperation): Promise<NextStep> {
+  const { store } = engine
+  const { command } = readHrOperation(payload)
+  const { check_in_command_id } = command.payload
+  if (command.action === 'attendance.record' && check_in_command_id) {
+    const checkIn = findOperation(store, String(check_in_command_id))
+    if (checkIn?.scope === scope && checkIn.status !== 'done') {
+      if (checkIn.status === 'conflict' || checkIn.status === 'cancelled') {
+        const error = 'طلب الحضور المرتبط يحتاج مراجعة قبل اعتماد الانصراف'
+        await settle(store, id, { status: 'conflict', error })
+      }
+      return 'go on'
+    }
+  }
+  // Another edit may have been merged into it since it was read.
+  const body = await store.write(() =>
+    findOperation(store, id)?.status === 'syncing' ? markTransmitted(engine, id) : undefined,
+  )
+  if (!body) return 'go on'
+  const reply = await engine.sender({ method: 'POST', path: '/hr/api/commands', body, timeoutMs: 30_000 })
+  if (engine.context()?.id !== scope) return 'stop'
+  await finishHR(engine, id, reply)
+  if (endsAccess(reply)) {
+    await engine.deactivate()
+    return 'stop'
+  }
+  return isOpenOutcome(reply) || (reply.ok && !isDone(engine, id)) ? 'stop' : 'go on'
+}
+
+/** The user gives up a command that the server has refused. Payments and the like can only be sent again. */
+export async function discardHR(engine: OfflineEngine, id: string): Promise<OfflineStatus> {
+  const { store } = engine
+  const scope = engine.context()?.id
+  if (!scope) throw new Refusal('سجّل الدخول لمراجعة الطلبات المحلية')
+  await store.write(() => {
+    const operation = findOperation(store, id)
+    const isRefused = operation?.scope === scope && operation.status === 'conflict' && engine.context()?.id === scope
+    const hr = isRefused ? hrOperationSchema.safeParse(JSON.parse(operation.payload)).data : undefined
+    if (!hr?.localAllowed) {
+      throw new Refusal('يمكن إلغاء طلب موارد بشرية غير مالي مرفوض فقط؛ الطلب غير المؤكد يحتاج التحقق من السيرفر')
+    }
+    store.run("UPDATE operations SET status = 'cancelled', error = ? WHERE id = ?", [
+      'ألغى المستخدم الطلب المحلي المرفوض بعد المراجعة',
+      id,
+    ])
+  })
   return engine.status()
 }

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -24,26 +24,26 @@ async function open(withKey: Uint8Array = key) {
   opened.push(store)
   return store
 }
-const put = (store: OfflineDatabase, name: string, value = 'x') =>
-  store.write(() => store.run('INSERT INTO metadata VALUES (?, ?)', [name, value]))
+const insert = (store: OfflineDatabase, name: string, value = '') =>
+  store.run('INSERT INTO metadata VALUES (?, ?)', [name, value])
+const put = (store: OfflineDatabase, name: string) => store.write(() => insert(store, name))
 const names = (store: OfflineDatabase) =>
   store
-    .all<{ key: string }>("SELECT key FROM metadata WHERE key <> 'device' ORDER BY key")
+    .all<{ key: string }>("SELECT key FROM metadata WHERE key <> 'device' ORDER BY rowid")
     .map((row) => row.key)
     .join()
 
-/** Makes the next disk writes fail, as a full disk does: the file's name is taken by a folder. */
+/** Every disk write fails, as on a full disk, until the returned function is called. */
 async function blockDisk() {
-  const image = await readFile(file)
-  await rm(file)
-  await import('node:fs/promises').then(({ mkdir }) => mkdir(join(file, 'in the way'), { recursive: true }))
+  await rename(file, `${file}.aside`)
+  await mkdir(join(file, 'in the way'), { recursive: true })
   return async () => {
     await rm(file, { recursive: true })
-    await writeFile(file, image)
+    await rename(`${file}.aside`, file)
   }
 }
 
-test('a store opens again with its data and its device, and leftovers of a killed write go', async () => {
+test('a store opens again with its data and its device; the leftovers of a killed write go', async () => {
   const first = await open()
   const device = first.one("SELECT value FROM metadata WHERE key = 'device'")
   await put(first, 'kept')
@@ -53,13 +53,74 @@ test('a store opens again with its data and its device, and leftovers of a kille
   expect(second.one("SELECT value FROM metadata WHERE key = 'device'")).toEqual(device)
   expect(await readdir(folder)).toEqual(['business.sqlite.enc'])
 })
-test('x', async () => {
+
+test.each([
+  { name: 'another key', damage: (bytes: Buffer) => bytes, withKey: randomBytes(32) },
+  { name: 'one changed bit', damage: (bytes: Buffer) => bytes.map((byte, place) => (place === 900 ? byte ^ 1 : byte)) },
+  { name: 'a shortened file', damage: (bytes: Buffer) => bytes.subarray(0, -9) },
+  { name: 'a mere beginning', damage: (bytes: Buffer) => bytes.subarray(0, 30) },
+  {
+    name: 'another kind of file',
+    damage: () => Buffer.from('KESTAV-BACKUP-1\n'),
+    message: 'ملف الأوفلاين غير صالح؛ لم تُحذف البيانات.',
+  },
+])(
+  'with $name the store does not open and the file stays',
+  async ({ damage, withKey, message = 'تعذّر فتح البيانات المحلية؛ لم تُحذف بياناتك.' }) => {
+    await open()
+    const damaged = Buffer.from(damage(await readFile(file)))
+    await writeFile(file, damaged)
+    await expect(open(withKey)).rejects.toThrow(message)
+    expect(damaged.equals(await readFile(file))).toBe(true)
+  },
+)
+
+test('a change that throws leaves no trace, and the others of its moment stay', async () => {
   const store = await open()
-  const free = await blockDisk()
-  const results = Promise.allSettled([put(store, 'a'), put(store, 'b'), put(store, 'c')])
-  console.log(await results)
-  console.log(names(store))
-  await free()
-  await put(store, 'd')
-  console.log(names(store), names(await open()))
+  const outcomes = await Promise.allSettled([
+    put(store, 'first'),
+    store.write(() => {
+      insert(store, 'half')
+      throw new Error('refused')
+    }),
+    put(store, 'last'),
+  ])
+  expect(outcomes.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled'])
+  expect(names(store)).toBe('first,last')
+  expect(names(await open())).toBe('first,last')
+})
+
+test('a failed disk write fails the first change and takes it back; the others follow when there is room', async () => {
+  const store = await open()
+  await put(store, 'before')
+  const makeRoom = await blockDisk()
+  const first = put(store, 'first')
+  const others = ['second', 'third'].map((name) => put(store, name).then(() => name))
+  await expect(first).rejects.toThrow()
+  expect(names(store)).not.toContain('first')
+  await makeRoom()
+  const saved = (await Promise.allSettled(others)).flatMap((other) => (other.status === 'fulfilled' ? other.value : []))
+  await put(store, 'after')
+  expect(names(store)).toBe(['before', ...saved, 'after'].join())
+  expect(names(await open())).toBe(names(store))
+})
+
+test('a large store answers for expendable changes before the disk has them, and tells of lost ones', async () => {
+  const store = await open()
+  await store.write(() => insert(store, 'large', 'x'.repeat(20_000_000)))
+  const onDisk = () => open().then(names)
+
+  await store.writeExpendable(() => insert(store, 'reply'))
+  expect(await onDisk()).toBe('large')
+  await store.settled()
+  expect(await onDisk()).toBe('large,reply')
+
+  const losses: unknown[] = []
+  store.onLoss = (error) => losses.push(error)
+  const makeRoom = await blockDisk()
+  await store.writeExpendable(() => insert(store, 'lost'))
+  await store.settled()
+  expect(losses).toHaveLength(1)
+  expect(names(store)).toBe('large,reply')
+  await makeRoom()
 })

@@ -60,19 +60,23 @@ export async function decryptDatabase(file: Uint8Array, key: Uint8Array): Promis
   if (!MAGIC.equals(file.subarray(0, MAGIC.length))) {
     throw new Error('ملف الأوفلاين غير صالح؛ لم تُحذف البيانات.')
   }
-  const open = (bytes: Uint8Array): Sealed => ({
-    nonce: bytes.subarray(MAGIC.length, NONCE_END),
-    tag: bytes.subarray(NONCE_END, TAG_END),
-    ciphertext: bytes.subarray(TAG_END),
-  })
-  if (file.length < THREAD_FROM_BYTES) return unseal(open(file), key, MAGIC)
-  return inThread<Uint8Array>(
-    `const unseal = ${unsealWith}
-    const image = unseal(crypto, data.sealed, data.key, data.magic)
-    parentPort.postMessage(image, [image.buffer])`,
-    { sealed: open(file), key, magic: MAGIC },
-    file,
-  )
+  const sealed: Sealed = {
+    nonce: file.subarray(MAGIC.length, NONCE_END),
+    tag: file.subarray(NONCE_END, TAG_END),
+    ciphertext: file.subarray(TAG_END),
+  }
+  try {
+    if (file.length < THREAD_FROM_BYTES) return unseal(sealed, key, MAGIC)
+    return await inThread<Uint8Array>(
+      `const unseal = ${unsealWith}
+      const image = unseal(crypto, data.sealed, data.key, data.magic)
+      parentPort.postMessage(image, [image.buffer])`,
+      { sealed, key, magic: MAGIC },
+      file,
+    )
+  } catch (error) {
+    throw new Error('تعذّر فتح البيانات المحلية؛ لم تُحذف بياناتك.', { cause: error })
+  }
 }
 
 /** Runs a piece of code in a thread of its own, which ends with its answer. `moved` goes there without a copy. */

@@ -60,7 +60,7 @@ export async function openBridge(
     run: world.run,
     push: (group, method, value) => world.receive(encode({ event: `${group}.${method}`, value })),
     hold(until) {
-      held = until.catch(() => {})
+      held = Promise.allSettled([held, until])
     },
   }
 }

@@ -51,7 +51,7 @@ const PREFERENCES = {
 
 /** A cold start from a slow disk takes its time; a browser that a company policy closes to us never answers. */
 const FIRST_ANSWER_MS = 60_000
-const CLOSE_MS = 5_000
+const CLOSE_MS = 10_000
 
 export async function startBrowser({ profile, headless, debugPort }: BrowserOptions): Promise<BrowserProcess> {
   const program = findBrowser()
@@ -102,7 +102,7 @@ export async function startBrowser({ profile, headless, debugPort }: BrowserOpti
 async function prepareProfile(profile: string): Promise<NodeJS.ProcessEnv> {
   const data = join(profile, 'xdg')
   await Promise.all([
-    mkdir(join(profile, 'Default'), { recursive: true }),
+    mkdir(join(profile, 'Default'), { recursive: true, mode: 0o700 }),
     mkdir(join(data, 'icons', 'hicolor'), { recursive: true }),
   ])
   await writeFile(join(profile, 'Default', 'Preferences'), JSON.stringify(PREFERENCES), { flag: 'wx' }).catch(() => {})

@@ -41,7 +41,7 @@ export function childWindows({ browser, pages, documents, cookies, writes, headl
         mayNavigate: (target) => target.href === url || published.includes(target.href) || mayNavigate(target),
         async prepare(page) {
           const { session } = page
-          loaded = whenLoaded(page)
+          loaded = whenLoaded(page, url)
           if (isServerPage) followWrites(page, writes)
           // Without a window nobody could answer, and the page would stand still for ever.
           if (headless) {
@@ -97,7 +97,7 @@ export function childWindows({ browser, pages, documents, cookies, writes, headl
 /** The first address is the window's page. */
 async function publish(source: Exclude<ChildOptions['url'], string>, title: string, documents: Documents) {
   if ('html' in source) return [documents.publish({ type: 'text/html; charset=utf-8', data: source.html })]
-  const pdf = documents.publish({ type: 'application/pdf', data: await readFile(source.pdfFile) })
+  const pdf = documents.publish({ type: 'application/pdf', data: await readFile(source.pdfFile) }, `${title}.pdf`)
   // The viewer within a page: opened directly, the document's own title would replace the window's.
   const viewer = `<!doctype html><meta charset="utf-8"><title>${escapeHtml(title)}</title>
 <style>html, body, embed { width: 100%; height: 100%; margin: 0; overflow: hidden; background: #3b3b40 }</style>

@@ -1,12 +1,12 @@
 import { readFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
-import { DOCUMENT_ORIGIN, MEDIA_SCHEME, PAGE_ORIGIN } from './addresses'
-import { startBrowser } from './browserProcess'
+import { DOCUMENT_ORIGIN, INSTALL_PAGE, INSTALL_URL, MEDIA_SCHEME, PAGE_ORIGIN } from './addresses'
+import { type BrowserProcess, startBrowser } from './browserProcess'
 import { childWindows } from './childWindows'
 import { openCookies } from './cookies'
 import { createDocuments } from './documents'
 import { fileDialogs } from './fileDialogs'
-import { type MainPage, openMainWindow } from './mainWindow'
+import { openMainWindow } from './mainWindow'
 import { messageBoxes } from './messageBoxes'
 import { pageFiles } from './pageFiles'
 import { type Answering, managePages } from './pages'
@@ -17,43 +17,65 @@ import { openSecrets } from './secrets'
 import { createServerSession, isWrite } from './serverSession'
 import { claimFolder } from './singleInstance'
 import { launchDetached, loginItem, openInSystemBrowser } from './systemServices'
-import type { Desktop, Dialogs, StartDesktop } from './types'
+import type { Desktop, DesktopOptions, Dialogs, Secrets, StartDesktop } from './types'
+import { withinTime } from './withinTime'
+
+const CLEAR_MS = 2_000
 
 export const startDesktop: StartDesktop = async (options) => {
-  const { userData, headless, debugPort, developerTools, title } = options
-  let main: MainPage | undefined
-  const release = await claimFolder(userData, () => void main?.comeForward().catch(() => {}))
+  let comeForward = () => {}
+  const release = await claimFolder(options.userData, () => comeForward())
   if (!release) return null
+  let browser: BrowserProcess | undefined
+  try {
+    const { userData, headless, debugPort } = options
+    const [started, secrets] = await Promise.all([
+      startBrowser({ profile: join(userData, 'browser'), headless, debugPort }),
+      openSecrets(userData),
+    ])
+    browser = started
+    const desktop = await openDesktop(options, browser, secrets, release)
+    comeForward = () => void desktop.main.comeForward().catch(() => {})
+    return desktop
+  } catch (error) {
+    await browser?.close()
+    release()
+    throw error
+  }
+}
 
-  const [browser, secrets, files, icon] = await Promise.all([
-    startBrowser({ profile: join(userData, 'browser'), headless, debugPort }),
-    openSecrets(userData),
-    pageFiles(options.pageRoot),
-    readFile(options.icon),
-  ])
+async function openDesktop(
+  options: DesktopOptions,
+  browser: BrowserProcess,
+  secrets: Secrets,
+  release: () => void,
+): Promise<Desktop> {
+  const { userData, headless, title } = options
+  const [files, icon] = await Promise.all([pageFiles(options.pageRoot), readFile(options.icon)])
   const cookies = await openCookies(join(userData, 'session'), secrets)
   const documents = createDocuments(icon)
   const foreignWrites = new Set<string>()
   const session = createServerSession(cookies, () => foreignWrites.size)
 
   const answer: Answering = async ({ url, method, page }) => {
+    if (url.href === INSTALL_URL) return { type: 'text/html', data: INSTALL_PAGE }
     if (url.origin === PAGE_ORIGIN) return files(url.pathname)
     if (url.origin === DOCUMENT_ORIGIN) return documents.answer(url)
     if (url.protocol === MEDIA_SCHEME) {
-      const image = page && page.id === main?.page.id ? await options.media(url) : null
+      const image = page?.id === main.page.id ? await options.media(url) : null
       return image ?? { status: 404, type: 'text/plain', data: '' }
     }
     return isWrite(method) && !session.mayWrite() ? 'refuse' : null
   }
   const pageOrigin = options.devPage ? new URL(options.devPage).origin : PAGE_ORIGIN
   const [pages] = await Promise.all([
-    managePages(browser, answer, { developerTools }),
+    managePages(browser, answer, options),
     refusePermissions(browser, pageOrigin),
     browser.send('Storage.clearCookies'),
     browser.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),
   ])
 
-  main = await openMainWindow(browser, pages, {
+  const main = await openMainWindow(browser, pages, {
     ...options,
     onNewWindow: (url) => void openInSystemBrowser(url).catch(() => {}),
     async allowMedia() {
@@ -70,9 +92,11 @@ export const startDesktop: StartDesktop = async (options) => {
 
   let ending: Promise<void> | undefined
   async function end() {
+    // No sign-in stays behind in the browser's files.
+    await withinTime(CLEAR_MS, browser.send('Storage.clearCookies')).catch(() => {})
     await browser.close()
     await cookies.flush()
-    release?.()
+    release()
   }
   const desktop: Desktop = {
     main,

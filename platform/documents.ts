@@ -4,7 +4,8 @@ import type { Answer } from './pages'
 
 /** Documents of this process that a window shows or saves, each at an address of its own. */
 export type Documents = {
-  publish(document: Answer): string
+  /** The browser shows the name and suggests it for the file, and remembers a window's size under it. */
+  publish(document: Answer, name?: string): string
   withdraw(url: string): void
   answer(url: URL): Answer
 }
@@ -12,8 +13,8 @@ export type Documents = {
 export function createDocuments(icon: Uint8Array): Documents {
   const documents = new Map<string, Answer>([[`${DOCUMENT_ORIGIN}/favicon.ico`, { type: 'image/png', data: icon }]])
   return {
-    publish(document) {
-      const url = `${DOCUMENT_ORIGIN}/${randomUUID()}`
+    publish(document, name = 'document') {
+      const { href: url } = new URL(`${encodeURIComponent(name)}?${randomUUID()}`, DOCUMENT_ORIGIN)
       documents.set(url, document)
       return url
     },

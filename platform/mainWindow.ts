@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events'
-import { APPLICATION_ID, PAGE_URL, withoutQuery } from './addresses'
+import { APPLICATION_ID, INSTALL_URL, PAGE_URL, withoutQuery } from './addresses'
 import { type Bridge, openBridge } from './bridge'
 import type { BrowserProcess } from './browserProcess'
 import { watchHeartbeat } from './heartbeat'
@@ -66,7 +66,8 @@ export async function openMainWindow(
       session.tell('Runtime.evaluate', { expression: '0', userGesture: true })
     })
     session.on('Inspector.targetCrashed', () => {
-      if (mayUnload) return
+      // That was `reload`.
+      if (condition === 'hung' && mayUnload) return
       condition = 'crashed'
       events.emit('pageGone')
     })
@@ -160,7 +161,7 @@ async function openApplication(browser: BrowserProcess): Promise<void> {
     await browser.send('PWA.launch', { manifestId })
   } catch {
     try {
-      await browser.send('PWA.install', { manifestId, installUrlOrBundleUrl: PAGE_URL })
+      await browser.send('PWA.install', { manifestId, installUrlOrBundleUrl: INSTALL_URL })
       // Otherwise it opens as a tab.
       await browser.send('PWA.changeAppUserSettings', { manifestId, displayMode: 'standalone' })
       await browser.send('PWA.launch', { manifestId })

@@ -109,8 +109,8 @@ export async function managePages(
         waiting.push(place)
       })
       try {
-        await order.create()
-        return await withinTime(CREATE_MS, arrival)
+        // The page may stand before the command that made it is answered, and it must not run ahead of its owner.
+        return await Promise.race([arrival, order.create().then(() => withinTime(CREATE_MS, arrival))])
       } finally {
         if (place && waiting.includes(place)) waiting.splice(waiting.indexOf(place), 1)
       }

@@ -42,7 +42,7 @@ async function print(browser: BrowserProcess, url: URL, mayWrite: () => boolean)
     create: () => browser.openWindow(url.href),
     mayNavigate: ({ origin }) => origin === url.origin,
     async prepare({ id, session, closed }) {
-      loaded = whenLoaded({ id, session, closed })
+      loaded = whenLoaded({ id, session, closed }, url.href)
       session.on('Network.responseReceived', ({ type, frameId, response }) => {
         if (type === 'Document' && frameId === id) status = response.status
       })

@@ -19,6 +19,7 @@ beforeAll(async () => {
     seen.push({ method, url, cookie: headers.cookie })
     if (url === '/login') response.setHeader('set-cookie', ['session=abc; HttpOnly; Max-Age=3600', 'shown=1'])
     if (url === '/print') response.setHeader('set-cookie', 'printed=yes')
+    if (url === '/away') response.writeHead(302, { location: 'http://localhost:9/' })
     if (url === '/moved') response.writeHead(302, { location: '/print' })
     if (url === '/forbidden') response.statusCode = 403
     if (url === '/save') {
@@ -41,6 +42,7 @@ afterAll(async () => {
 })
 
 const window = { title: 'طباعة', width: 600, height: 400, mayNavigate: ({ origin }: URL) => origin === address }
+const arrived = (url: string) => vi.waitFor(() => expect(seen.map((request) => request.url)).toContain(url), 5_000)
 const cookieOf = (url: string) => seen.findLast((request) => request.url === url)?.cookie
 
 test('a window of the server shares the session in both directions', async () => {
@@ -53,8 +55,11 @@ test('a window of the server shares the session in both directions', async () =>
   await child.close()
 })
 
-test('a window that cannot load fails the call', async () => {
-  await expect(app.desktop.openChild({ ...window, url: 'http://127.0.0.1:9/' })).rejects.toThrow("can't be loaded")
+test.each([
+  { name: 'its server does not answer', url: () => 'http://127.0.0.1:9/' },
+  { name: 'it leads to a foreign address', url: () => `${address}/away` },
+])('a window fails the call when $name', async ({ url }) => {
+  await expect(app.desktop.openChild({ ...window, url: url() })).rejects.toThrow("can't be loaded")
 })
 
 test('local documents are shown without scripts, and printing ends', async () => {
@@ -81,11 +86,11 @@ test('a report becomes a PDF, following redirects; an error page gives its text'
 test('while the host closes, no window of the server can write', async () => {
   const { session } = app.desktop
   const child = await app.desktop.openChild({ ...window, url: `${address}/writer` })
-  await vi.waitFor(() => expect(seen.at(-1)?.url).toBe('/save'))
+  await arrived('/save')
   expect(session.writesInProgress()).toBe(true)
   session.mayWrite = () => false
   finishSaving()
-  await vi.waitFor(() => expect(seen.at(-1)?.url).toBe('/outcome-refused'))
+  await arrived('/outcome-refused')
   expect(seen.filter(({ url }) => url === '/save')).toHaveLength(1)
   await vi.waitFor(() => expect(session.writesInProgress()).toBe(false))
   await child.close()

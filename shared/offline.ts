@@ -54,7 +54,8 @@ export const supplierDraftSchema = z
 export type SupplierDraft = z.infer<typeof supplierDraftSchema>
 
 export type LocalSaleResult = { id: string; localInvoiceNo: string; total: number }
-export type SupplierDraftResult = { id: string; total: number }
+/** `localInvoiceNo` when the goods came out of the device's quota. */
+export type SupplierDraftResult = { id: string; localInvoiceNo?: string }
 
 export type OperationStatus = 'pending' | 'syncing' | 'done' | 'conflict' | 'cancelled'
 
@@ -87,7 +88,7 @@ export type SnapshotStatus = {
 export type HrStatus = { ready: boolean; people: number; savedAt: number | null; stale: boolean }
 
 export type StockRow = {
-  id: number
+  id: string
   productId: number
   name: string
   color: string

@@ -7,6 +7,7 @@ import { authContract, configContract, displayPreferencesContract } from './cont
 import { customersContract } from './contract/customers'
 import { expensesContract } from './contract/expenses'
 import { cashShiftsContract, financeContract, financialControlContract } from './contract/finance'
+import { hrContract } from './contract/hr'
 import { inventoryActivityContract } from './contract/inventoryActivity'
 import { inventoryAuditContract } from './contract/inventoryAudit'
 import { ordersContract } from './contract/orders'
@@ -14,6 +15,7 @@ import { permissionsContract } from './contract/permissions'
 import { posContract } from './contract/pos'
 import { productsContract } from './contract/products'
 import { purchasesContract } from './contract/purchases'
+import { shippingContract } from './contract/shipping'
 import { stockOperationsContract, stockStorageContract } from './contract/stock'
 import { suppliersContract } from './contract/suppliers'
 import { type Contract, createWorld, type World } from './contract/world'
@@ -50,11 +52,13 @@ const contracts: { [group in keyof typeof groups]?: Contract<(typeof groups)[gro
   inventoryActivity: inventoryActivityContract,
   stockOperations: stockOperationsContract,
   stockStorageApi: stockStorageContract,
+  shipping: shippingContract,
   branches: branchesContract,
   branchCash: branchCashContract,
   expenses: expensesContract,
   permissions: permissionsContract,
   customers: customersContract,
+  hr: hrContract,
   finance: financeContract,
   cashShifts: cashShiftsContract,
   financialControl: financialControlContract,

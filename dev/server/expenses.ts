@@ -204,6 +204,7 @@ function remove(call: Call) {
   const { company } = call
   const expense = company.expenses.get(call.id(), 'المصروف غير موجود أو تم حذفه.')
   if (expense.is_payroll) throw conflict('مصروف راتب — يُعالج من الرواتب')
+  if (expense.origin) throw conflict(`المصروف جزء من ${expense.origin} ولا يُحذف وحده.`)
   if (expense.voucher_id) throw conflict('المصروف مسجل بسند مالي؛ اعكس السند من الحسابات.')
   company.books.expectOpen(expense.expense_date)
   company.books.reverse({ type: 'expense', id: expense.id }, `حذف مصروف: ${expense.title}`)

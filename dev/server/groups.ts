@@ -2,10 +2,12 @@ import { auth } from './auth'
 import { branchCash } from './branchCash'
 import { branches } from './branches'
 import { customers } from './customers'
+import { deviceStock } from './deviceStock'
 import { distribution } from './distribution'
 import { expenseAllocation } from './expenseAllocation'
 import { expenses } from './expenses'
 import { finance } from './finance'
+import { hr } from './hr'
 import { inventoryActivity } from './inventoryActivity'
 import { inventoryAudit } from './inventoryAudit'
 import { orders } from './orders'
@@ -15,10 +17,12 @@ import { pos } from './pos'
 import { products } from './products'
 import { purchases } from './purchases'
 import type { Group } from './router'
+import { shipping } from './shipping'
 import { snapshots } from './snapshots'
 import { stockOperations } from './stockOperations'
 import { storage } from './storage'
 import { suppliers } from './suppliers'
+import { sync } from './sync'
 
 /** Every API group that the server answers, one line each. Where two name the same path, the upper one answers. */
 export const groups: readonly Group[] = [
@@ -32,15 +36,19 @@ export const groups: readonly Group[] = [
   stockOperations,
   inventoryActivity,
   inventoryAudit,
+  hr,
   finance,
   customers,
   expenses,
+  shipping,
   branches,
   branchCash,
   expenseAllocation,
   distribution,
   permissions,
   snapshots,
+  deviceStock,
+  sync,
   // Print pages, reports and pictures come last: they stand in where a group has no page of its own.
   pages,
 ]

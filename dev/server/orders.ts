@@ -253,16 +253,22 @@ function history(call: Call) {
   return { events: [...events, ...payments].sort((a, b) => (a.created_at < b.created_at ? 1 : -1)) }
 }
 
-/** By the number of the order or of one of its waybills. */
+/** By the number of the order or of one of its waybills; nothing for an order of another branch. */
+export function orderByCode(call: Call, code: string) {
+  const { orders } = call.company
+  const byNumber = /^\d{1,9}$/.test(code) ? orders.find(Number(code)) : undefined
+  const order = byNumber ?? orders.rows.findLast(({ waybills }) => waybills.includes(code))
+  return order && call.sees(order.branch_id) ? order : undefined
+}
+
 function findByCode(call: Call) {
-  const code = call.query.text('barcode')
-  const byNumber = /^\d{1,9}$/.test(code) ? call.company.orders.find(Number(code)) : undefined
-  const order = byNumber ?? call.company.orders.rows.findLast(({ waybills }) => waybills.includes(code))
-  if (!order || !call.sees(order.branch_id)) throw notFound('لا يوجد طلب بهذا الباركود.')
+  const order = orderByCode(call, call.query.text('barcode'))
+  if (!order) throw notFound('لا يوجد طلب بهذا الباركود.')
   return { invoice: { id: order.id } }
 }
 
-function note(call: Call, order: Order, movement: string, details = '') {
+/** Adds a line to the order's history. */
+export function note(call: Call, order: Order, movement: string, details = '') {
   order.history.push({ at: timestamp(call.company.now()), movement, details, user_id: call.user.id })
 }
 

@@ -20,15 +20,12 @@ export const pages: Group = {
     'GET /orders/print-invoices': ['can_see_orders', printOrders],
     'GET /purchases/print/{id}': ['can_manage_inventory', printPurchase],
     'GET /suppliers/statement/print/{id}': ['can_manage_suppliers', printSupplier],
-    'GET /api/v1/desktop/shipping-center/receipts/{id}/print': ['can_see_shipping', notice('سند قبض')],
     'GET /api/v1/desktop/inventory-activity/print': ['can_manage_inventory', notice('سجل حركة المخزون')],
     'GET /api/v1/desktop/stock-operations/{document:.+}/print': ['can_manage_inventory', notice('مستند مخزني')],
     'GET /api/v1/desktop/inventory-audits/{id}/print': ['inventory.audit.export', notice('تقرير الجرد')],
     'GET /api/v1/desktop/inventory-audits/{id}/xlsx': ['inventory.audit.export', stockSheet],
     'GET /reports/api/v2/print/{section:.+}': ['view_reports', notice('تقرير')],
     'GET /reports/api/v2/export/{section:.+}.xlsx': ['view_reports', stockSheet],
-    'GET /hr/api/reports/{report:.+}/print': ['hr.reports.view', notice('تقرير الموارد البشرية')],
-    'GET /hr/api/reports/{report:.+}/xlsx': ['hr.reports.view', stockSheet],
 
     // Pages of the web application that the client opens in the system's browser.
     'GET /orders/{id}': ['signed in', notice('طلب')],

@@ -10,9 +10,11 @@ import { isAllowed } from './company/staff'
 import { Content } from './content'
 import { seedFinance } from './finance/seed'
 import { groups } from './groups'
+import { seedHr } from './hr/seed'
 import { Refusal } from './refusal'
 import { type ReceivedRequest, readRequest } from './request'
 import { createRouter, type Envelope } from './router'
+import { seedShipping } from './shipping/seed'
 
 /**
  * What goes wrong with a request.
@@ -100,6 +102,8 @@ function isUnder(request: ReceivedRequest, place: string) {
 export async function createDevServer(options: DevServerOptions = {}): Promise<DevServer> {
   const company = createCompany(options)
   seedFinance(company)
+  seedHr(company)
+  seedShipping(company)
   const findRoute = createRouter(groups)
   const received: ReceivedRequest[] = []
   let faults: { place: string; fault: Fault; left: number }[] = []

@@ -140,7 +140,7 @@ function meta(call: Call) {
     can_send: mayChange && isAdmin,
     can_receive: mayChange,
     // Warehouse stock has no cost basis that a loss could be booked with.
-    can_writeoff: kind === 'branch' && mayChange && call.can('finance.approve') && call.can('finance.view'),
+    can_writeoff: kind === 'branch' && mayWriteOff(call),
     can_edit_rules: call.can('edit_product'),
     can_manage_locations: kind === 'warehouse' && mayChange,
     show_cost: showsCost(call),
@@ -623,24 +623,53 @@ function createWriteoff(call: Call): Receipt {
   const location = locationOf(company, ledger, body.location_key)
   const product = company.products.get(body.product_id, 'المنتج غير موجود.')
   const option = optionOf(product, body.variant_name)
-  const { quantity: before, available, revision } = stockRow(call, location, product, option)
+  const { available, revision } = stockRow(call, location, product, option)
   expectCurrent(body.stock_revision, revision)
   if (body.quantity > available) throw conflict('الكمية أكبر من المتاح في الموقع.')
+  return writeoffReceipt(writeOff(call, { ...body, location, product, option }))
+}
+
+interface Loss {
+  location: Location
+  product: Product
+  option: ProductOption
+  quantity: number
+  reason: string
+  business_date: string
+}
+
+/** Takes lost or broken pieces of a branch out of its stock. */
+function writeOff(call: Call, { location, product, option, quantity, reason, business_date }: Loss) {
+  const before = quantityIn(call.company, location, option)
   const writeoff = addWriteoff(call, {
-    ledger,
+    ledger: 'branch',
     location: location.key,
     product_id: product.id,
     option: option.name,
-    quantity: body.quantity,
-    cost: body.quantity * costOf(product, option),
-    reason: body.reason,
-    business_date: body.business_date,
+    quantity,
+    cost: quantity * costOf(product, option),
+    reason,
+    business_date,
     before,
-    after: before - body.quantity,
+    after: before - quantity,
   })
-  takeForWriteoff(call, writeoff, -body.quantity)
-  return writeoffReceipt(writeoff)
+  takeForWriteoff(call, writeoff, -quantity)
+  return writeoff
 }
+
+/** Writes off what came back broken to a branch, and gives the document's number. */
+export function writeOffDamage(
+  call: Call,
+  branchId: number,
+  damage: Pick<Loss, 'product' | 'option' | 'quantity' | 'reason'>,
+) {
+  const location = locationOf(call.company, 'branch', `branch:${branchId}`)
+  return writeoffNumber(writeOff(call, { ...damage, location, business_date: businessDate(call.company.now()) }))
+}
+
+/** Whether the user may write off a branch's stock. */
+export const mayWriteOff = (call: Call) =>
+  call.can('edit_current_stock') && call.can('finance.approve') && call.can('finance.view')
 
 function takeForWriteoff(call: Call, writeoff: Writeoff, change: number) {
   const product = call.company.products.get(writeoff.product_id)

@@ -1,3 +1,5 @@
+import fs from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
 import { createHandlers } from '../bridge/handlers'
 import { protectWindow } from '../lifecycle'
 import { testDesktop } from '../testDesktop'
@@ -7,6 +9,8 @@ import { Work } from '../work'
 
 export type Call = { id: number; group: string; method: string; argument: unknown }
 export type Answer = { id: number; value?: unknown; error?: string }
+/** For so long the disk takes no new file. */
+export type FullDisk = { fullDiskMs: number }
 
 const { desktop } = testDesktop()
 const { request } = desktop.session
@@ -19,7 +23,9 @@ const handlers = createHandlers(desktop, protection, new Work()) as unknown as R
   Record<string, (argument: unknown) => Promise<unknown>>
 >
 
-process.on('message', async ({ id, group, method, argument }: Call) => {
+process.on('message', async (message: Call | FullDisk) => {
+  if ('fullDiskMs' in message) return fillDisk(message.fullDiskMs)
+  const { id, group, method, argument } = message
   const answer = (rest: Omit<Answer, 'id'>) => process.send?.({ id, ...rest })
   try {
     answer({ value: await handlers[group]?.[method]?.(argument) })
@@ -27,5 +33,15 @@ process.on('message', async ({ id, group, method, argument }: Call) => {
     answer({ error: String(error) })
   }
 })
+const { open } = fs.promises
+function fillDisk(milliseconds: number): void {
+  const setOpen = (replacement: typeof open) => {
+    fs.promises.open = replacement
+    syncBuiltinESMExports()
+  }
+  setOpen(() => Promise.reject(Object.assign(new Error('no space left on device'), { code: 'ENOSPC' })))
+  setTimeout(() => setOpen(open), milliseconds)
+}
+
 // The parent has ended.
 process.on('disconnect', () => process.exit())

@@ -40,14 +40,15 @@ function savedCommand(
       // From here on the page knows. What a kill leaves in the journal is listed and sent again later.
       await acknowledge(user, request, reply).catch(() => {})
     },
-    async finish(user) {
+    async finish(user, tell) {
       const { available, items } = await user.host[group].list()
       if (!available) throw new Error('the list is not available')
       for (const { key } of items) {
         const { request, response } = await user.host[group].retry(key)
-        await acknowledge(user, request, confirmed(response))
+        const reply = confirmed(response)
+        tell(markIn(request.body as Body))
+        await acknowledge(user, request, reply)
       }
-      return items.map(({ request }) => markIn(request.body as Body))
     },
   }
 }
@@ -68,21 +69,23 @@ export const newCustomer = savedCommand('customerRecovery', `${CUSTOMERS}/comman
 })
 
 const STOCK = '/api/v1/desktop/stock-operations'
+/** The server looks for each word by itself. */
+const asOneWord = (mark: string) => mark.replaceAll(' ', '_')
 type StockRow = { product_id: number; variant_name: string; available: number }
 export const stockTransfer = savedCommand('stockRecovery', `${STOCK}/branch/transfers`, {
   name: 'transfer',
   place: `POST ${STOCK}`,
   keyField: 'operation_id',
-  async bodyFor({ records, random }, reason) {
+  async bodyFor({ records, random }, mark) {
     const place = { kind: 'branch', location: 'branch:1', page_size: 100 }
     const { items } = (await records(`${STOCK}/stocks`, place)) as unknown as { items: StockRow[] }
     const { product_id, variant_name } = random.pick(items.filter(({ available }) => available > 3))
     const lines = [{ product_id, variant_name, quantity: 1 }]
-    return { reason, from_location: 'branch:1', to_location: 'branch:2', lines }
+    return { reason: asOneWord(mark), from_location: 'branch:1', to_location: 'branch:2', lines }
   },
-  markIn: ({ reason }) => String(reason),
+  markIn: ({ reason }) => String(reason).replaceAll('_', ' '),
   async count({ records }, mark) {
-    const { total } = (await records(`${STOCK}/transfers`, { kind: 'branch', q: mark })) as { total: number }
+    const { total } = (await records(`${STOCK}/transfers`, { kind: 'branch', q: asOneWord(mark) })) as { total: number }
     return total
   },
 })
@@ -125,7 +128,7 @@ export function auditCount(): Operation {
       const { ticket = null } = await command(user, 'begin_count', { line_id, version })
       await command(user, 'save_count', { line_id, version, ticket, quantity: random.between(0, 9), notes: mark }, mark)
     },
-    async finish(user) {
+    async finish(user, tell) {
       const { host } = user
       const status = dataOf<AuditLocalStatus>(
         await host.kestav.request({ method: 'GET', path: `${auditBase}/local/status` }),
@@ -133,10 +136,10 @@ export function auditCount(): Operation {
       if (!status.available) throw new Error('the list is not available')
       for (const { key } of status.items) {
         const body = { operation: 'retry', key }
-        const reply = await host.kestav.request({ method: 'POST', path: `${auditBase}/local/actions`, body })
-        await acknowledge(user, key, confirmed(reply))
+        const reply = confirmed(await host.kestav.request({ method: 'POST', path: `${auditBase}/local/actions`, body }))
+        tell(marks.get(key) ?? 'no count')
+        await acknowledge(user, key, reply)
       }
-      return status.items.flatMap(({ key }) => marks.get(key) ?? [])
     },
     async count({ records }, mark) {
       const { items } = (await records(`${audit}/history`, {

@@ -13,7 +13,7 @@ import { KillableHost } from './killableHost'
  * Does everything that the user has done reach the server exactly once, whatever becomes of the process that sends it?
  *
  * The host runs in a process of its own, on a development server that now and then fails or loses its answer after it
- * has done what was asked. This module is the page and the user: it gives one command after the other, of several kinds
+ * has done what was asked, and on a disk that is full at times. This module is the page and the user: it gives one command after the other, of several kinds
  * at the same time. Meanwhile the host is killed at random moments and started again on the same files. Whenever a
  * command has not ended in a confirmation, the user looks into the application's lists of unfinished work and finishes
  * what stands there; what does not stand there has never left the device and is done anew. In the end the server must
@@ -35,12 +35,14 @@ export type Operation = {
    */
   send(user: User, mark: string): Promise<void>
   /**
-   * Finishes what the application lists as unfinished, and gives the marks of it. Fails when something is left, and
-   * also when the application cannot say.
+   * Finishes what the application lists as unfinished. `tell` gets the mark of each thing as soon as the page could tell
+   * the user that it is done. Fails when something is left, and also when the application cannot say.
    */
-  finish(user: User): Promise<string[]>
+  finish(user: User, tell: (mark: string) => void): Promise<void>
   /** How often the server's records hold it. */
   count(user: User, mark: string): Promise<number>
+  /** What else must hold once everything is finished. */
+  check?(user: User): Promise<void>
 }
 
 /** What an operation works with. */
@@ -55,7 +57,10 @@ export type User = {
 /** Against the promise, not just a failed attempt. */
 class Broken extends Error {}
 
-const LONGEST_LIFE_MS = 250
+/** The host lives for a number of calls, not for a time: a slow machine must get something done too. */
+const MOST_CALLS = 60
+/** By then the last of those calls has mostly been answered. */
+const LONGEST_DELAY_MS = 60
 const MOST_ATTEMPTS = 100
 
 export async function killTest({
@@ -99,11 +104,13 @@ export async function killTest({
 
   async function carryOut(operation: Operation, user: User, mark: string): Promise<void> {
     const problems: unknown[] = []
+    const finished = new Set<string>()
     let mustLook = false
     while (problems.length < MOST_ATTEMPTS) {
       try {
         if (mustLook) {
-          if ((await operation.finish(user)).includes(mark)) {
+          await operation.finish(user, (other) => finished.add(other))
+          if (finished.has(mark)) {
             figures.finishedLater++
             return
           }
@@ -146,21 +153,21 @@ export async function killTest({
     const lives = new Random(seed)
     const killing = async () => {
       for (let kill = 0; kill < kills; kill++) {
-        await wait(lives.between(0, LONGEST_LIFE_MS))
+        await host.calls(lives.between(1, MOST_CALLS))
+        await wait(lives.between(0, LONGEST_DELAY_MS))
         await host.restart()
-        // Otherwise the next kill mostly meets a host that is still starting.
-        if (lives.chance(0.8)) await checkSession()
       }
       isOver = true
     }
     await Promise.all([working, killing()])
 
     server.clearFaults()
-    for (const operation of operations) await operation.finish(userFor(`${operation.name} at last`))
+    for (const operation of operations) await operation.finish(userFor(operation.name), () => {})
     for (const [operation, user, mark] of done) {
       const count = await operation.count(user, mark)
       if (count !== 1) throw new Broken(`the server has ${mark} ${count} times`)
     }
+    for (const operation of operations) await operation.check?.(userFor(operation.name))
     return { ...figures, commands: done.length }
   } finally {
     isOver = true

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'esbuild'
 import { type Bridge, operations } from '../../shared/channels'
-import type { Answer, Call } from './hostProcess'
+import type { Answer, Call, FullDisk } from './hostProcess'
 
 const root = join(import.meta.dirname, '..', '..')
 
@@ -15,6 +15,7 @@ export class KillableHost {
   private running: Promise<ChildProcess>
   private readonly waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
   private lastCall = 0
+  private awaited: { call: number; made(): void } | undefined
 
   private constructor(
     private readonly folder: string,
@@ -46,6 +47,13 @@ export class KillableHost {
     })
   }
 
+  /** Waits until the page has made so many more calls. */
+  calls(count: number): Promise<void> {
+    return new Promise((made) => {
+      this.awaited = { call: this.lastCall + count, made }
+    })
+  }
+
   /** Power cut: nothing that the process still wanted to do happens. */
   async restart(): Promise<void> {
     const killed = await this.running
@@ -55,6 +63,11 @@ export class KillableHost {
     this.running = restarted
     killed.kill('SIGKILL')
     await restarted
+  }
+
+  async fillDisk(milliseconds: number): Promise<void> {
+    const child = await this.running
+    child.send({ fullDiskMs: milliseconds } satisfies FullDisk)
   }
 
   async close(): Promise<void> {
@@ -92,6 +105,7 @@ export class KillableHost {
   private async call(group: string, method: string, argument: unknown): Promise<unknown> {
     const child = await this.running
     const id = ++this.lastCall
+    if (id === this.awaited?.call) this.awaited.made()
     return new Promise((resolve, reject) => {
       this.waiting.set(id, { resolve, reject })
       child.send({ id, group, method, argument } satisfies Call, (error) => error && reject(error))

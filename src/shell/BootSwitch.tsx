@@ -1,8 +1,9 @@
-import { IsRestoringProvider } from '@tanstack/react-query'
+import { IsRestoringProvider, useQuery } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
 import { SessionStore } from '../state/session'
 import { joinClasses } from '../ui/classes'
 import { AppFrame } from './AppFrame'
+import { configQuery } from './desktopConfig'
 import { LoginScreen } from './LoginScreen'
 import { useCartOwner } from './useCartOwner'
 import { useConnectionWatcher } from './useConnectionWatcher'
@@ -17,6 +18,8 @@ export function BootSwitch() {
   useConnectionWatcher()
   useOfflineStatusPoller()
   useCartOwner()
+  // Read while the session is being checked, so that the sign-in form comes complete.
+  useQuery(configQuery)
   const status = SessionStore((s) => s.status)
   const view = useRef<HTMLDivElement>(null)
   // The old view fades out completely before the next one comes; the first is there at once.

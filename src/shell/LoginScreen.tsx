@@ -21,7 +21,7 @@ type Typed = { server?: string; company?: string; username?: string }
 
 export function LoginScreen() {
   const client = useQueryClient()
-  const { data: config } = useQuery(configQuery)
+  const { data: config, isPending: isStarting } = useQuery(configQuery)
   const reason = SessionStore((s) => s.reason)
   const [typed, setTyped] = useState<Typed>({})
   const [password, setPassword] = useState('')
@@ -33,7 +33,7 @@ export function LoginScreen() {
   const server = typed.server ?? storedServer
   const company = typed.company ?? config?.lastTenantSlug ?? ''
   const username = typed.username ?? config?.lastUsername ?? ''
-  const serverOpen = changingServer || !storedServer
+  const serverOpen = changingServer || !(isStarting || storedServer)
 
   async function storeServer(address: string) {
     if (!address || address === storedServer) return
@@ -72,7 +72,7 @@ export function LoginScreen() {
   }
 
   // The user comes to type: the first field that is still empty takes the focus, the password after a failure.
-  const ready = config !== undefined && !signIn.isPending
+  const ready = !isStarting && !signIn.isPending
   useEffect(() => {
     if (!ready || form.current?.contains(document.activeElement)) return
     const fields = [...(form.current?.querySelectorAll('input') ?? [])]
@@ -101,75 +101,83 @@ export function LoginScreen() {
             </div>
           )
         )}
-        {serverOpen ? (
+        {/* Until the last names are there, what is typed would get mixed up with them. */}
+        <fieldset disabled={isStarting}>
+          {serverOpen ? (
+            <LoginField
+              label="عنوان خادم KESTAV"
+              icon={Globe}
+              control={(id) => (
+                <input
+                  id={id}
+                  value={server}
+                  placeholder={EXAMPLE_ADDRESS}
+                  autoComplete="url"
+                  spellCheck={false}
+                  // biome-ignore lint/a11y/noAutofocus: the user has just asked to type here
+                  autoFocus={changingServer}
+                  onChange={(event) => setTyped({ ...typed, server: event.target.value })}
+                />
+              )}
+            />
+          ) : (
+            <p className="k-row">
+              <Globe className="i" />
+              <span className="k-ltr k-soft">{storedServer}</span>
+              <button type="button" className="k-link" onClick={() => setChangingServer(true)}>
+                تغيير الخادم
+              </button>
+            </p>
+          )}
           <LoginField
-            label="عنوان خادم KESTAV"
-            icon={Globe}
+            label="معرف الشركة"
+            icon={Building2}
             control={(id) => (
               <input
                 id={id}
-                value={server}
-                placeholder={EXAMPLE_ADDRESS}
-                autoComplete="url"
+                value={company}
+                autoComplete="organization"
                 spellCheck={false}
-                // biome-ignore lint/a11y/noAutofocus: the user has just asked to type here
-                autoFocus={changingServer}
-                onChange={(event) => setTyped({ ...typed, server: event.target.value })}
+                onChange={(event) => setTyped({ ...typed, company: event.target.value })}
               />
             )}
           />
-        ) : (
-          <p className="k-row">
-            <Globe className="i" />
-            <span className="k-ltr k-soft">{storedServer}</span>
-            <button type="button" className="k-link" onClick={() => setChangingServer(true)}>
-              تغيير الخادم
-            </button>
-          </p>
-        )}
-        <LoginField
-          label="معرف الشركة"
-          icon={Building2}
-          control={(id) => (
-            <input
-              id={id}
-              value={company}
-              autoComplete="organization"
-              spellCheck={false}
-              onChange={(event) => setTyped({ ...typed, company: event.target.value })}
-            />
-          )}
-        />
-        <LoginField
-          label="اسم المستخدم"
-          icon={UserRound}
-          control={(id) => (
-            <input
-              id={id}
-              value={username}
-              autoComplete="username"
-              spellCheck={false}
-              onChange={(event) => setTyped({ ...typed, username: event.target.value })}
-            />
-          )}
-        />
-        <LoginField
-          label="كلمة المرور"
-          icon={KeyRound}
-          control={(id) => (
-            <input
-              id={id}
-              type="password"
-              value={password}
-              autoComplete="current-password"
-              onChange={(event) => setPassword(event.target.value)}
-            />
-          )}
-        />
-        <button type="submit" className="k-btn primary wide" disabled={signIn.isPending} aria-busy={signIn.isPending}>
-          <LogIn className="i flip" />
-          {signIn.isPending ? 'جارٍ تسجيل الدخول…' : 'تسجيل الدخول'}
-        </button>
+          <LoginField
+            label="اسم المستخدم"
+            icon={UserRound}
+            control={(id) => (
+              <input
+                id={id}
+                value={username}
+                autoComplete="username"
+                spellCheck={false}
+                onChange={(event) => setTyped({ ...typed, username: event.target.value })}
+              />
+            )}
+          />
+          <LoginField
+            label="كلمة المرور"
+            icon={KeyRound}
+            control={(id) => (
+              <input
+                id={id}
+                type="password"
+                value={password}
+                autoComplete="current-password"
+                onChange={(event) => setPassword(event.target.value)}
+              />
+            )}
+          />
+          <button
+            type="submit"
+            className="k-btn primary wide"
+            disabled={isStarting || signIn.isPending}
+            aria-busy={signIn.isPending}
+          >
+            <LogIn className="i flip" />
+            {signIn.isPending ? 'جارٍ تسجيل الدخول…' : 'تسجيل الدخول'}
+          </button>
+        </fieldset>
       </form>
     </div>
   )

@@ -1,5 +1,3 @@
-import { Check, Minus } from 'lucide-react'
-
 type TableCheckboxProps = {
   checked: boolean
   /** Some of what it stands for is ticked. */
@@ -21,7 +19,5 @@ export const TableCheckbox = ({ checked, indeterminate = false, label, onChange,
       event.stopPropagation()
       onChange(!checked)
     }}
-  >
-    {indeterminate ? <Minus className="i" /> : checked && <Check className="i" />}
-  </button>
+  />
 )

@@ -5,10 +5,16 @@ import { failureMessage, Refusal } from './failures'
 
 type Write<Variables, Result> = {
   send: (variables: Variables) => Promise<Result>
-  /** The toast after a success; none without it. */
+  /** Shows a result before the server has confirmed it; gives the way back for a failure. */
+  prepare?: (variables: Variables) => Promise<() => void>
+  /** The toast after a success. */
   success?: (variables: Variables, result: Result) => string
+  /** In place of it, where the result is not one plain success. */
+  report?: (variables: Variables, result: Result) => void
   /** The families of cached replies that it touches. */
   refreshes: readonly string[]
+  /** The write counts as running until the refreshed replies are there. */
+  endsRefreshed?: boolean
   /** For a form that shows the failure itself, through `failureMessage`. */
   failureInForm?: boolean
   offline?: string
@@ -19,20 +25,24 @@ export function useWrite<Variables = void, Result = unknown>(write: Write<Variab
   const { send, success, refreshes, failureInForm, offline = 'لا يمكن التعديل بدون اتصال بـ KESTAV.' } = write
   const client = useQueryClient()
   return useMutation({
+    onMutate: write.prepare,
     mutationFn: async (variables: Variables) => {
       if (!isOnline()) throw new Refusal(offline)
       return send(variables)
     },
     onSuccess: (result, variables) => {
       if (success) toast.success(success(variables, result))
+      write.report?.(variables, result)
     },
-    onError: (error) => {
+    onError: (error, _variables, undo) => {
+      undo?.()
       if (!failureInForm) toast.error(failureMessage(error))
     },
-    onSettled: (_result, error) => {
+    onSettled: async (_result, error) => {
       // A failed write may have been carried out, or have failed because the list is out of date.
       if (error instanceof Refusal) return
-      for (const family of refreshes) void client.invalidateQueries({ queryKey: [family] })
+      const refreshed = Promise.all(refreshes.map((family) => client.invalidateQueries({ queryKey: [family] })))
+      if (write.endsRefreshed) await refreshed
     },
   })
 }

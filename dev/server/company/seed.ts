@@ -144,11 +144,11 @@ function planSales(company: Company, random: Random, count: number, start: numbe
   const sellers = { 1: [2, 3], 2: [3, 7], 3: [8] } as const
   const times = Array.from({ length: count }, () => {
     const day = start + random.fraction() * (company.now().getTime() - start)
+    // Drawn at any hour, so that the choices after it do not depend on the clock.
+    const earlier = random.chance(0.9) ? random.between(2, 12) : 0
     // Few people order at night: move most of those to the hours of the evening before.
     const hour = (new Date(day).getUTCHours() + 3) % 24
-    return timestamp(
-      hour < 8 && random.chance(0.9) ? Math.max(start, day - (hour + random.between(2, 12)) * 3600_000) : day,
-    )
+    return timestamp(hour < 8 && earlier ? Math.max(start, day - (hour + earlier) * 3600_000) : day)
   }).sort()
   return times.map((at) => {
     const branch_id = random.pick([1, 1, 1, 2, 2, 3] as const)

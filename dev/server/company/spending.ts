@@ -39,6 +39,8 @@ export interface Expense {
   is_payroll: boolean
   /** The voucher that paid it; only reversing that takes the expense back. */
   voucher_id?: number
+  /** The other document that made it, and in which alone it is settled. */
+  origin?: string
   created_at: string
 }
 

@@ -121,6 +121,7 @@ const refundExpense: Post = (company, voucher) => {
 const payAccrued: Post = (company, voucher) => {
   const expense = expenseOf(company, voucher)
   if (expense.status !== 'posted' || expense.treasury_account_id) throw conflict('المصروف مسدد أو لم يُستحق بعد.')
+  if (expense.is_payroll || expense.origin) throw conflict('المصروف يُسدد من مستنده الأصلي.')
   if (expense.amount !== voucher.amount) throw conflict('المبلغ لا يساوي المصروف المستحق.')
   outOf('accrued_expenses')(company, voucher)
   expense.treasury_account_id = voucher.treasury_account_id

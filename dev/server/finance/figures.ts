@@ -3,6 +3,7 @@ import type { Account } from '../company/books'
 import { quantityOf } from '../company/products'
 import { supplierBalance } from '../company/purchasing'
 import { owedOn, planPaid, planTotal } from '../company/sales'
+import { valueSetAside } from '../deviceStock'
 import { sum } from '../lists'
 import { openTransfers } from '../stockOperations'
 import { type Loan, loansOf, remainingParts } from './loans'
@@ -37,7 +38,8 @@ export function figures(company: Company): Figure[] {
   const owed = sum(company.orders.rows, owedOn) + sum(debts, (plan) => planTotal(plan) - planPaid(plan))
   const stock =
     sum(company.products.rows, (product) => quantityOf(product, null) * product.buy_price) +
-    sum(openTransfers(company), (transfer) => transfer.value)
+    sum(openTransfers(company), (transfer) => transfer.value) +
+    valueSetAside(company)
   return [
     ...books.treasury.rows.map((account) => ({
       ...figure(

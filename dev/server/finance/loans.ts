@@ -34,6 +34,8 @@ export interface Loan extends Parts {
   schedule_history: { version: number; rows: Omit<LoanInstalment, 'paid'>[] }[]
   /** Interest that was booked as a cost before it was paid. */
   accrued: number
+  /** Instalments of an employee's advance that were kept back from his salary. */
+  salary_deductions?: { payroll_item_id: number; amount: number }[]
   audit: AuditEntry[]
 }
 
@@ -108,7 +110,7 @@ export function showLoan(company: Company, loan: Loan) {
               : 'pending',
     })),
     schedule_history,
-    salary_deductions: [],
+    salary_deductions: loan.salary_deductions ?? [],
   }
 }
 
@@ -193,4 +195,18 @@ export function postInstalment(company: Company, voucher: Voucher): Undo {
     loan.accrued += fromAccrued
     settle(loan, parts, -1)
   }
+}
+
+/** Keeps an instalment of an employee's advance back from a salary that the company owes. */
+export function repayFromSalary(company: Company, loan: Loan, amount: number, payrollItemId: number) {
+  company.books.post({
+    debit: 'accrued_expenses',
+    credit: 'employee_advances',
+    amount,
+    description: `استقطاع سلفة ${loan.party_name}`,
+    branch_id: loan.branch_id,
+    source: { type: 'salary_deduction', id: payrollItemId },
+  })
+  settle(loan, { principal: amount, interest: 0, fees: 0 }, 1)
+  loan.salary_deductions = [...(loan.salary_deductions ?? []), { payroll_item_id: payrollItemId, amount }]
 }

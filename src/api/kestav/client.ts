@@ -8,6 +8,7 @@ import { displayPreferences } from './displayPreferences'
 import { expenses } from './expenses'
 import { finance } from './finance'
 import { financialControl } from './financialControl'
+import { hr } from './hr'
 import { inventoryActivity } from './inventoryActivity'
 import { inventoryAudit } from './inventoryAudit'
 import { orders } from './orders'
@@ -15,6 +16,8 @@ import { permissions } from './permissions'
 import { pos } from './pos'
 import { products } from './products'
 import { purchases } from './purchases'
+import { reports } from './reports'
+import { shipping } from './shipping'
 import { stockOperations } from './stockOperations'
 import { suppliers } from './suppliers'
 
@@ -26,13 +29,13 @@ export const apiClient = {
   pos,
   products,
   purchases,
-  // reports,
+  reports,
   suppliers,
-  // hr,
+  hr,
   finance,
   customers,
   expenses,
-  // shipping,
+  shipping,
   branches,
   permissions,
   // catalog,

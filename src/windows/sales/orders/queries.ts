@@ -1,0 +1,55 @@
+import { queryOptions, useQuery } from '@tanstack/react-query'
+import { type OrderApiFilters, type OrderListRequest, orders } from '../../../api/kestav/orders'
+
+const ORDERS_REFRESH_MS = 20_000
+const LOOKUPS_STALE_MS = 5 * 60_000
+
+export const orderQueryKeys = {
+  all: ['orders'],
+  lists: ['orders', 'list'],
+  list: (request: OrderListRequest) => ['orders', 'list', request],
+  counts: (filters: OrderApiFilters) => ['orders', 'counts', filters],
+  lookups: ['orders', 'lookups'],
+  details: (id: number | null) => ['orders', 'details', id ?? 0],
+  history: (id: number | null) => ['orders', 'history', id ?? 0],
+}
+
+export const orderLookupsQuery = queryOptions({
+  queryKey: orderQueryKeys.lookups,
+  queryFn: () => orders.lookups(),
+  staleTime: LOOKUPS_STALE_MS,
+})
+
+/** Refreshes by itself while its window is the active one. */
+export const useOrdersList = (request: OrderListRequest, active: boolean) =>
+  useQuery({
+    queryKey: orderQueryKeys.list(request),
+    queryFn: () => orders.list(request),
+    refetchInterval: active && ORDERS_REFRESH_MS,
+  })
+
+export const useOrderCounts = (filters: OrderApiFilters, active: boolean) =>
+  useQuery({
+    queryKey: orderQueryKeys.counts(filters),
+    queryFn: () => orders.counts(filters),
+    refetchInterval: active && ORDERS_REFRESH_MS,
+  })
+
+export const useOrderLookups = () => useQuery(orderLookupsQuery)
+
+/** Shows nothing of an earlier order while another loads. */
+export const useOrderDetails = (id: number | null) =>
+  useQuery({
+    queryKey: orderQueryKeys.details(id),
+    queryFn: () => orders.details(id as number),
+    enabled: id !== null,
+    placeholderData: undefined,
+  })
+
+export const useOrderHistory = (id: number | null, enabled: boolean) =>
+  useQuery({
+    queryKey: orderQueryKeys.history(id),
+    queryFn: () => orders.history(id as number),
+    enabled: enabled && id !== null,
+    placeholderData: undefined,
+  })
