@@ -52,12 +52,14 @@ test('signing out leaves nothing of the user behind', async ({ page, server }) =
   await signOut(page)
   await expect(page.getByText('تم تسجيل الخروج.')).toBeVisible()
   await expect(field(page, 'اسم المستخدم')).toHaveValue('zainab.k')
-  const requests = server.received().length
-
   await signIn(page, server, 'ali.h')
   // The frame was still there for a moment; it must not have gone on reading.
-  const next = server.received().slice(requests)
-  expect(next[0]?.path).toBe('/api/v1/desktop/auth/login')
+  const paths = server.received().map(({ path }) => path)
+  const between = paths.slice(
+    paths.lastIndexOf('/api/v1/desktop/auth/logout') + 1,
+    paths.lastIndexOf('/api/v1/desktop/auth/login'),
+  )
+  expect(between).toEqual([])
   await expect(page.getByRole('main', { name: 'الرئيسية' })).toBeVisible()
   await expect(page.getByRole('dialog')).toHaveCount(0)
 })

@@ -113,9 +113,12 @@ export class OfflineDatabase {
     return this.change(action, false)
   }
 
-  /** For copies of what the server holds: a large store answers before the disk has the change. */
-  writeExpendable<T>(action: () => T): Promise<T> {
-    return this.change(action, this.saveDuration > QUICK_SAVE_MS)
+  /**
+   * For copies of what the server holds: answers before the disk has the change, unless the disk is quick and
+   * `waits` allows it.
+   */
+  writeExpendable<T>(action: () => T, { waits = true } = {}): Promise<T> {
+    return this.change(action, !waits || this.saveDuration > QUICK_SAVE_MS)
   }
 
   /** Gives the space of deleted rows back with the next disk write. */

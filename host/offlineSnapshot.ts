@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { setImmediate } from 'node:timers/promises'
 import type { KestavResponse } from '../shared/ipc'
 import type { SnapshotStatus } from '../shared/offline'
 import {
@@ -184,8 +185,9 @@ export class OfflineSnapshot {
       this.assertScope(scope, manifest)
       const records = readPage(response, manifest.id, dataset, cursor)
       const next = cursor + records.length
-      // The server works on the next page while this one is stored.
+      // The next page is on its way while this one is stored; storing holds up everything, so the request leaves first.
       coming = next < dataset.total ? request(next) : null
+      await setImmediate()
       await this.storePage(scope, manifest, dataset.name, cursor, records)
       cursor = next
     }
@@ -198,7 +200,7 @@ export class OfflineSnapshot {
     cursor: number,
     records: SnapshotRecord[],
   ): Promise<void> {
-    return this.store.writeExpendable(() => {
+    const store = () => {
       this.assertScope(scope, manifest)
       // A failed disk write takes earlier pages back.
       if (this.storedOf(scope, manifest.id, dataset) !== cursor) throw new Error(INTERRUPTED)
@@ -210,7 +212,8 @@ export class OfflineSnapshot {
         cursor,
         JSON.stringify(records),
       ])
-    })
+    }
+    return this.store.writeExpendable(store, { waits: false })
   }
 
   private async publish(scope: string, manifest: SnapshotManifest): Promise<void> {

@@ -26,6 +26,8 @@ const FLAGS = [
   '--disable-breakpad',
   '--disable-extensions',
   '--hide-crash-restore-bubble',
+  // The user is asked what to do about a page that can't be loaded.
+  '--disable-auto-reload',
   '--password-store=basic',
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',

@@ -3,6 +3,7 @@ import { apiClient } from '../../src/api/kestav/client'
 import { stockStorageApi } from '../../src/api/kestav/stockStorage'
 import { branchCashContract } from './contract/branchCash'
 import { branchesContract } from './contract/branches'
+import { catalogContract } from './contract/catalog'
 import { authContract, configContract, displayPreferencesContract } from './contract/core'
 import { customersContract } from './contract/customers'
 import { expensesContract } from './contract/expenses'
@@ -13,10 +14,13 @@ import { inventoryAuditContract } from './contract/inventoryAudit'
 import { ordersContract } from './contract/orders'
 import { permissionsContract } from './contract/permissions'
 import { posContract } from './contract/pos'
+import { pricingContract } from './contract/pricing'
 import { productsContract } from './contract/products'
 import { purchasesContract } from './contract/purchases'
+import { reportsContract } from './contract/reports'
 import { shippingContract } from './contract/shipping'
 import { stockOperationsContract, stockStorageContract } from './contract/stock'
+import { recommendationsContract, storeAnalyticsContract } from './contract/store'
 import { suppliersContract } from './contract/suppliers'
 import { type Contract, createWorld, type World } from './contract/world'
 
@@ -40,13 +44,14 @@ import { type Contract, createWorld, type World } from './contract/world'
  * opened. Types: npx tsc -p tsconfig.contract.json. One group alone: npx vitest run dev/server/contract -t orders
  */
 const groups = { ...apiClient, stockStorageApi }
-const contracts: { [group in keyof typeof groups]?: Contract<(typeof groups)[group]> } = {
+const contracts: { [group in keyof typeof groups]: Contract<(typeof groups)[group]> } = {
   displayPreferences: displayPreferencesContract,
   auth: authContract,
   orders: ordersContract,
   pos: posContract,
   products: productsContract,
   purchases: purchasesContract,
+  reports: reportsContract,
   suppliers: suppliersContract,
   inventoryAudit: inventoryAuditContract,
   inventoryActivity: inventoryActivityContract,
@@ -54,6 +59,10 @@ const contracts: { [group in keyof typeof groups]?: Contract<(typeof groups)[gro
   stockStorageApi: stockStorageContract,
   shipping: shippingContract,
   branches: branchesContract,
+  catalog: catalogContract,
+  pricing: pricingContract,
+  storeAnalytics: storeAnalyticsContract,
+  recommendations: recommendationsContract,
   branchCash: branchCashContract,
   expenses: expensesContract,
   permissions: permissionsContract,

@@ -44,7 +44,7 @@ export const customers: Group = {
 const customerOf = (call: Call) => call.company.customers.get(call.id('customer'), 'العميل غير موجود.')
 
 /** What every customer owes, and how much of it is past its day, in one pass over orders and plans. */
-function debtsOf(company: Company) {
+export function debtsOf(company: Company) {
   const debts = new Map<number, { debt: number; overdue: number }>()
   const add = (customerId: number, debt: number, overdue: number) => {
     const known = debts.get(customerId) ?? { debt: 0, overdue: 0 }
@@ -79,16 +79,20 @@ function list(call: Call) {
     query.text('q'),
     ({ name, phone, phone2 }) => `${name} ${phone} ${phone2}`,
   )
-  const debts = rows.map((customer) => debtOf(customer.id))
   return {
     ...itemsPage(query, found.reverse(), { show: (customer) => show(company, customer, debtOf) }),
     as_of: timestamp(company.now()),
-    stats: {
-      customers: rows.length,
-      debt: sum(debts, ({ debt }) => debt),
-      overdue: sum(debts, ({ overdue }) => overdue),
-      debtors: debts.filter(({ debt }) => debt > 0).length,
-    },
+    stats: debtStats(company, debtOf),
+  }
+}
+
+export function debtStats({ customers }: Company, debtOf: ReturnType<typeof debtsOf>) {
+  const debts = customers.rows.map((customer) => debtOf(customer.id))
+  return {
+    customers: debts.length,
+    debt: sum(debts, ({ debt }) => debt),
+    overdue: sum(debts, ({ overdue }) => overdue),
+    debtors: debts.filter(({ debt }) => debt > 0).length,
   }
 }
 

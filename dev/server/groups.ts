@@ -1,6 +1,8 @@
+import { assistant } from './assistant'
 import { auth } from './auth'
 import { branchCash } from './branchCash'
 import { branches } from './branches'
+import { catalog } from './catalog'
 import { customers } from './customers'
 import { deviceStock } from './deviceStock'
 import { distribution } from './distribution'
@@ -14,15 +16,20 @@ import { orders } from './orders'
 import { pages } from './pages'
 import { permissions } from './permissions'
 import { pos } from './pos'
+import { pricing } from './pricing'
 import { products } from './products'
 import { purchases } from './purchases'
+import { recommendations } from './recommendations'
+import { reports } from './reports'
 import type { Group } from './router'
 import { shipping } from './shipping'
 import { snapshots } from './snapshots'
 import { stockOperations } from './stockOperations'
 import { storage } from './storage'
+import { storeAnalytics } from './storeAnalytics'
 import { suppliers } from './suppliers'
 import { sync } from './sync'
+import { workspace } from './workspace'
 
 /** Every API group that the server answers, one line each. Where two name the same path, the upper one answers. */
 export const groups: readonly Group[] = [
@@ -31,6 +38,7 @@ export const groups: readonly Group[] = [
   pos,
   products,
   purchases,
+  reports,
   suppliers,
   storage,
   stockOperations,
@@ -41,11 +49,17 @@ export const groups: readonly Group[] = [
   customers,
   expenses,
   shipping,
+  catalog,
+  pricing,
+  storeAnalytics,
+  recommendations,
   branches,
   branchCash,
   expenseAllocation,
   distribution,
   permissions,
+  workspace,
+  assistant,
   snapshots,
   deviceStock,
   sync,

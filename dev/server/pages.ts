@@ -24,8 +24,6 @@ export const pages: Group = {
     'GET /api/v1/desktop/stock-operations/{document:.+}/print': ['can_manage_inventory', notice('مستند مخزني')],
     'GET /api/v1/desktop/inventory-audits/{id}/print': ['inventory.audit.export', notice('تقرير الجرد')],
     'GET /api/v1/desktop/inventory-audits/{id}/xlsx': ['inventory.audit.export', stockSheet],
-    'GET /reports/api/v2/print/{section:.+}': ['view_reports', notice('تقرير')],
-    'GET /reports/api/v2/export/{section:.+}.xlsx': ['view_reports', stockSheet],
 
     // Pages of the web application that the client opens in the system's browser.
     'GET /orders/{id}': ['signed in', notice('طلب')],

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { Call } from './call'
 import { type Company, partOf } from './company'
+import { recordPrice } from './company/prices'
 import {
   hasOptions,
   moveStock,
@@ -321,6 +322,22 @@ function create(call: Call) {
   return { product_id: product.id }
 }
 
+/** A product in one form only, with nothing in stock. */
+export function addPlainProduct(
+  company: Company,
+  described: Omit<Product, 'id' | 'image_url' | 'active' | 'options' | 'created_at'>,
+) {
+  expectFreeCodes(company, described)
+  editCounts(company).count++
+  return company.products.add({
+    ...described,
+    image_url: '',
+    active: true,
+    options: [newOption(company, { name: '' })],
+    created_at: timestamp(company.now()),
+  })
+}
+
 const changedFields = z
   .object({ ...fields, active: flag })
   .partial()
@@ -336,7 +353,9 @@ function update(call: Call) {
   if (isNewPrice && !call.can('edit_price')) throw forbidden('ليست لديك صلاحية تعديل الأسعار.')
   expectFreeCodes(company, read, product)
   if (product_options) changeOptions(call, product, product_options)
+  const { sale_price } = product
   Object.assign(product, sent)
+  recordPrice(company, product, sale_price, 'manual')
   if (exchange_sale_price !== undefined) extras(company).exchangePrices.set(product.id, exchange_sale_price)
   saveImages(call, product, color_images)
   editCounts(company).count++

@@ -1,4 +1,6 @@
+import { createHash } from 'node:crypto'
 import https from 'node:https'
+import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { type Company, createCompany } from './company'
 import { quantityOf } from './company/products'
@@ -87,14 +89,17 @@ describe('requests', () => {
   })
 })
 
-test('speaks HTTPS to clients that trust its certificate', async () => {
+test('HTTPS works for who trusts its certificate, and offers an update', async () => {
   const server = await createDevServer({ products: 0, orders: 0, https: true })
-  const status = await new Promise((resolve, reject) => {
-    https
-      .get(`${server.url}/login`, { ca: server.certificate }, (reply) => resolve(reply.statusCode))
-      .on('error', reject)
-  })
-  expect(status).toBe(200)
+  const get = (path: string) =>
+    new Promise<Buffer>((resolve, reject) => {
+      https
+        .get(server.url + path, { ca: server.certificate }, (response) => resolve(buffer(response)))
+        .on('error', reject)
+    })
+  const manifest = JSON.parse((await get('/static/downloads/kestav-management.json')).toString())
+  const installer = await get(`/static/downloads/${manifest.filename}`)
+  expect(createHash('sha256').update(installer).digest('hex')).toBe(manifest.sha256)
   await server.close()
 })
 

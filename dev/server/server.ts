@@ -11,10 +11,12 @@ import { Content } from './content'
 import { seedFinance } from './finance/seed'
 import { groups } from './groups'
 import { seedHr } from './hr/seed'
+import { runPromotions } from './pricing'
 import { Refusal } from './refusal'
 import { type ReceivedRequest, readRequest } from './request'
 import { createRouter, type Envelope } from './router'
 import { seedShipping } from './shipping/seed'
+import { offerUpdate } from './updates'
 
 /**
  * What goes wrong with a request.
@@ -122,6 +124,7 @@ export async function createDevServer(options: DevServerOptions = {}): Promise<D
         return refuse(403, 'ليست لديك صلاحية لهذه العملية.')
     }
     postDueExpenses(company)
+    runPromotions(company)
     const call = new Call(company, request, found.parts, session)
     const result = await handler(call)
     return { status: 200, headers: call.replyHeaders, body: envelopes[envelope](result) }
@@ -148,6 +151,7 @@ export async function createDevServer(options: DevServerOptions = {}): Promise<D
     respond(incoming, response).catch((error: unknown) => send(response, replyToError(error)))
   }
   const identity = options.https ? createCertificate() : undefined
+  if (identity) offerUpdate(company)
   const http = identity ? createHttpsServer(identity, listener) : createHttpServer(listener)
   await new Promise<void>((resolve, reject) => {
     http.once('error', reject)

@@ -33,6 +33,7 @@ process.on('message', async (message: Call | FullDisk) => {
     answer({ error: String(error) })
   }
 })
+
 const { open } = fs.promises
 function fillDisk(milliseconds: number): void {
   const setOpen = (replacement: typeof open) => {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { auditCount, newCustomer, stockTransfer } from './journalOperations'
 import { killTest } from './killTest'
+import { financeDraft, hrRecord, sale, supplierDraft } from './offlineOperations'
 
 const kills = Number(process.env.KILLS ?? 8)
 
@@ -8,7 +9,7 @@ test('whatever is killed, everything that was done reaches the server once', {
   timeout: 60_000 + kills * 5_000,
 }, async () => {
   const figures = await killTest({
-    operations: [newCustomer, stockTransfer, auditCount()],
+    operations: [newCustomer, stockTransfer, auditCount(), sale(), supplierDraft, financeDraft(), hrRecord()],
     kills,
     seed: process.env.KILL_SEED ?? 'kestav',
   })

@@ -12,12 +12,12 @@ import { KillableHost } from './killableHost'
 /*
  * Does everything that the user has done reach the server exactly once, whatever becomes of the process that sends it?
  *
- * The host runs in a process of its own, on a development server that now and then fails or loses its answer after it
- * has done what was asked, and on a disk that is full at times. This module is the page and the user: it gives one command after the other, of several kinds
- * at the same time. Meanwhile the host is killed at random moments and started again on the same files. Whenever a
- * command has not ended in a confirmation, the user looks into the application's lists of unfinished work and finishes
- * what stands there; what does not stand there has never left the device and is done anew. In the end the server must
- * have everything once.
+ * The host runs in a process of its own, on a disk that is full at times and on a development server that now and then
+ * fails or loses its answer after it has done what was asked. This module is the page and the user: it gives one command
+ * after the other, of several kinds at the same time. Meanwhile the host is killed at random moments and started again
+ * on the same files. Whenever a command has not ended in a confirmation, the user looks into the application's lists of
+ * unfinished work and finishes what stands there; what does not stand there has never left the device and is done anew.
+ * In the end the server must have everything once.
  *
  * To put another kind of command through it, write an `Operation` and add it to the list in `killTest.test.ts`.
  *
@@ -61,6 +61,7 @@ class Broken extends Error {}
 const MOST_CALLS = 60
 /** By then the last of those calls has mostly been answered. */
 const LONGEST_DELAY_MS = 60
+const LONGEST_FULL_DISK_MS = 100
 const MOST_ATTEMPTS = 100
 
 export async function killTest({
@@ -153,6 +154,7 @@ export async function killTest({
     const lives = new Random(seed)
     const killing = async () => {
       for (let kill = 0; kill < kills; kill++) {
+        if (lives.chance(0.3)) await host.fillDisk(lives.between(1, LONGEST_FULL_DISK_MS))
         await host.calls(lives.between(1, MOST_CALLS))
         await wait(lives.between(0, LONGEST_DELAY_MS))
         await host.restart()

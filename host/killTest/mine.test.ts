@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { killTest, type Operation } from './killTest'
-import { financeDraft, sale, supplierDraft } from './offlineOperations'
+import { financeDraft, hrRecord, sale, supplierDraft } from './offlineOperations'
 
 const problems = new Map<string, number>()
 const note = (name: string) => (error: unknown) => {
@@ -20,7 +20,7 @@ test('mine', { timeout: 3_600_000 }, async () => {
   const started = Date.now()
   try {
     const figures = await killTest({
-      operations: [sale(), supplierDraft, financeDraft()].map(watched),
+      operations: [sale(), supplierDraft, financeDraft(), hrRecord()].map(watched),
       kills: Number(process.env.KILLS ?? 8),
       seed: process.env.KILL_SEED ?? 'kestav',
     })

@@ -1,11 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import { expect } from 'vitest'
 // biome-ignore lint/style/noRestrictedImports: the other side of the test.
+import { moveStock, quantityOf } from '../../dev/server/company/products'
+// biome-ignore lint/style/noRestrictedImports: the other side of the test.
 import { allocationsOf } from '../../dev/server/deviceStock'
 // biome-ignore lint/style/noRestrictedImports: the other side of the test.
 import { differences } from '../../dev/server/finance/figures'
 // biome-ignore lint/style/noRestrictedImports: the other side of the test.
 import { vouchersOf } from '../../dev/server/finance/vouchers'
+// biome-ignore lint/style/noRestrictedImports: the other side of the test.
+import { hrOf } from '../../dev/server/hr/records'
 import type { KestavRequest } from '../../shared/ipc'
 import type { OfflineOperation, OfflineSaleItem } from '../../shared/offline'
 import type { Operation, User } from './killTest'
@@ -64,9 +68,20 @@ async function heldGoods(user: User): Promise<OfflineSaleItem> {
   else if (random.chance(0.05)) ({ stock } = await host.offline.returnStock())
   const held = stock?.rows.find((row) => row.available >= qty && products.has(row.productId))
   if (held) return { product_id: held.productId, qty, price: products.get(held.productId)?.price ?? 0 }
-  const { id, price } = random.pick([...products.values()].filter(({ quantity }) => quantity > 8))
+  const { id, price } = random.pick([...products.values()])
+  restock(user, id)
   await host.offline.reserveStock([{ product_id: id, qty: random.between(2, 6) }])
   return { product_id: id, qty, price }
+}
+
+/** However long the test runs, the branch does not run out. */
+function restock({ server: { company } }: User, productId: number): void {
+  const product = company.products.get(productId)
+  if (quantityOf(product, 1) > 10) return
+  const description = 'بضاعة جديدة'
+  moveStock(company, { product, branch_id: 1, change: 100, type: 'opening', description })
+  const amount = 100 * product.buy_price
+  company.books.post({ debit: 'inventory', credit: 'opening', amount, description, branch_id: 1 })
 }
 
 /** Sells at the counter. Each sale has a price of its own, by which the server's invoices are told apart. */
@@ -172,6 +187,30 @@ export function financeDraft(): Operation {
     },
     async count({ server }, mark) {
       return vouchersOf(server.company).rows.filter(({ notes }) => notes === mark).length
+    },
+  })
+}
+
+/** A note in an employee's file. */
+export function hrRecord(): Operation {
+  const marks = new Map<string, string>()
+  return queued({
+    name: 'note',
+    kind: 'hr',
+    place: 'POST /hr/api/commands',
+    markOf: ({ id }) => marks.get(id),
+    async save({ host, random }, title, tellTried) {
+      const id = randomUUID()
+      marks.set(id, title)
+      // When the disk takes no entry, the command goes to the server without one.
+      tellTried()
+      const payload = { person_id: random.between(1, 5), kind: 'note', title }
+      const body = { id, action: 'resource.record', payload }
+      const reply = await host.kestav.request({ method: 'POST', path: '/hr/api/commands', body })
+      if (!reply.ok) throw new Error(reply.failure)
+    },
+    async count({ server }, mark) {
+      return hrOf(server.company).resources.rows.filter(({ detail }) => detail.title === mark).length
     },
   })
 }

@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
-import { orders } from '../api/kestav/orders'
 import type { WindowId } from '../state/windows'
+import { orderLookupsQuery } from '../windows/sales/orders/queries'
 
 const WARMUP_DELAY_MS = 1_500
 
@@ -10,9 +10,7 @@ export function useWarmupPrefetch(windows: WindowId[]) {
   const client = useQueryClient()
   useEffect(() => {
     const timer = setTimeout(() => {
-      if (windows.includes('orders')) {
-        void client.prefetchQuery({ queryKey: ['orders', 'lookups'], queryFn: () => orders.lookups() })
-      }
+      if (windows.includes('orders')) void client.prefetchQuery(orderLookupsQuery)
     }, WARMUP_DELAY_MS)
     return () => clearTimeout(timer)
   }, [windows, client])

@@ -2,6 +2,7 @@ import { auth } from './auth'
 import { branchCash } from './branchCash'
 import { branches } from './branches'
 import { cashShifts } from './cashShifts'
+import { catalog } from './catalog'
 import { config } from './config'
 import { customers } from './customers'
 import { displayPreferences } from './displayPreferences'
@@ -14,11 +15,14 @@ import { inventoryAudit } from './inventoryAudit'
 import { orders } from './orders'
 import { permissions } from './permissions'
 import { pos } from './pos'
+import { pricing } from './pricing'
 import { products } from './products'
 import { purchases } from './purchases'
+import { recommendations } from './recommendations'
 import { reports } from './reports'
 import { shipping } from './shipping'
 import { stockOperations } from './stockOperations'
+import { storeAnalytics } from './storeAnalytics'
 import { suppliers } from './suppliers'
 
 /** Every server operation of the page, by group. */
@@ -38,10 +42,10 @@ export const apiClient = {
   shipping,
   branches,
   permissions,
-  // catalog,
-  // pricing,
-  // storeAnalytics,
-  // recommendations,
+  catalog,
+  pricing,
+  storeAnalytics,
+  recommendations,
   branchCash,
   inventoryAudit,
   inventoryActivity,

@@ -1,12 +1,17 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { JsonValue, KestavRequest } from '../../../shared/ipc'
 import { fakeHost, success } from '../fakeHost'
+import { hr } from './hr'
 import { inventoryActivity } from './inventoryActivity'
 import { inventoryAudit } from './inventoryAudit'
 import { orders } from './orders'
 import { pos } from './pos'
+import { pricing } from './pricing'
 import { type NewProductFields, products } from './products'
 import { purchases } from './purchases'
+import { recommendations } from './recommendations'
+import { reports } from './reports'
+import { shipping } from './shipping'
 import { stockOperations } from './stockOperations'
 import { stockStorageApi } from './stockStorage'
 import { suppliers } from './suppliers'
@@ -16,6 +21,7 @@ afterEach(() => vi.unstubAllGlobals())
 const payment = { orderId: 4, mode: 'full' as const, amount: 250, deliveryFee: 0, branchId: null, allocations: [] }
 const sale = { customerId: 1, discountAmount: 0, submissionToken: 't', orderId: null }
 const line = { product_id: 7, qty: 1, price: 5 }
+const month = { period: 'this_month' as const, dateFrom: '2026-01-01', dateTo: '2026-01-02' }
 const activity = { page: 1, pageSize: 25, search: '', branch: '3', direction: '' as const, from: '', to: '' }
 
 // The reply does not fit any of these operations; only what they send matters here.
@@ -93,11 +99,57 @@ test.each<{ rule: string; call: () => Promise<unknown>; sent: Partial<KestavRequ
     call: () => inventoryAudit.sessions(),
     sent: { query: { page: 1, status: '', page_size: 25 } },
   },
+  {
+    rule: 'manifests of every carrier',
+    call: () => shipping.manifests({ state: 'all', kind: '', search: ' ' }),
+    sent: { query: { state: 'all', kind: '', search: '', carrier_id: '' } },
+  },
+  {
+    rule: 'all receipts',
+    call: () => shipping.receipts(),
+    sent: { query: { party_type: '', party_id: '', search: '' } },
+  },
+  {
+    rule: 'a settlement without an account, not spread by hand',
+    call: () => shipping.approve(4, { received_amount: 0, payment_method: 'cash' }),
+    sent: { body: { received_amount: 0, payment_method: 'cash', treasury_account_id: '' }, timeoutMs: 60_000 },
+  },
+  {
+    rule: 'a named period carries no dates, and an unset option is not sent',
+    call: () => reports.section('sales', { ...month, branchId: 0 }, { by: '', search: 'x', page: 0, pageSize: 50 }),
+    sent: { query: { period: 'this_month', search: 'x', page_size: 50 } },
+  },
+  {
+    rule: 'a period of its own does',
+    call: () => reports.dashboard({ ...month, period: 'custom', employeeId: 3 }, 'day'),
+    sent: { query: { period: 'custom', date_from: '2026-01-01', date_to: '2026-01-02', employee_id: 3, grain: 'day' } },
+  },
+  {
+    rule: 'relations name their product as text',
+    call: () => recommendations.relations(7),
+    sent: { query: { product_id: '7' } },
+  },
 ])('$rule', async ({ call, sent }) => {
   const host = fakeHost({ answer: success(null) })
   await expect(call()).rejects.toMatchObject({ kind: 'invalid_response' })
   expect(host.requests).toMatchObject([sent])
   for (const part of ['query', 'body'] as const) if (sent[part]) expect(host.requests[0]?.[part]).toEqual(sent[part])
+})
+
+test('an HR command that is no JSON is not sent', async () => {
+  const host = fakeHost({ answer: success({ success: true, id: 1 }) })
+  const command = (payload: object) => hr.command('leave.request', { person_id: 2, ...payload }, crypto.randomUUID())
+  await expect(command({ reason: undefined })).rejects.toThrow()
+  await expect(command({ days: Number.NaN })).rejects.toThrow()
+  expect(host.requests).toEqual([])
+  await command({ reason: '' })
+  expect(host.requests[0]).toMatchObject({ path: '/hr/api/commands', timeoutMs: 30_000 })
+})
+
+test('a price list is a spreadsheet by its name, else CSV', async () => {
+  const host = fakeHost({ answer: success(null) })
+  for (const name of ['a.XLSX', 'b.txt']) await pricing.fromFile({ name, data: new Uint8Array(1) }, '').catch(() => {})
+  expect(host.forms.map((form) => form.file?.type.split('/')[0])).toEqual(['application', 'text'])
 })
 
 const shirt: NewProductFields = {
