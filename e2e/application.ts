@@ -1,4 +1,4 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { test as base, expect, type Page } from '@playwright/test'
@@ -12,14 +12,24 @@ type Options = {
   user: string | null
   windowSize: { width: number; height: number }
 }
+type Answers = {
+  /** Message boxes by their buttons, file dialogs by paths. */
+  prepare(answers: Record<string, (string | null)[]>): Promise<void>
+  /** What the dialogs have said so far. */
+  asked(): Promise<string[]>
+}
 type Fixtures = {
   /** A company of this test's own. */
   server: DevServer
   userData: string
+  /** What the host's dialogs answer. A message box that nobody prepared is shown in the page. */
+  answers: Answers
   app: RunningApplication
   /** The application's page, signed in as `user`. */
   page: Page
 }
+
+const answersFile = (userData: string) => join(userData, 'answers.json')
 
 /** Tests of the real application: host, bridge and page, talking to a development server of their own. */
 export const test = base.extend<Options & Fixtures>({
@@ -39,8 +49,18 @@ export const test = base.extend<Options & Fixtures>({
     await use(folder)
     await rm(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 })
   },
-  app: async ({ userData }, use, info) => {
-    const app = await launchApplication({ userData, dist: process.env.KESTAV_DIST })
+  answers: async ({ userData }, use) => {
+    const file = answersFile(userData)
+    const prepare = (answers: object) => writeFile(file, JSON.stringify(answers))
+    await prepare({})
+    await use({ prepare, asked: async () => JSON.parse(await readFile(file, 'utf8')).asked ?? [] })
+  },
+  app: async ({ userData, answers: _ }, use, info) => {
+    const app = await launchApplication({
+      userData,
+      env: { KESTAV_DIALOG_ANSWERS: answersFile(userData) },
+      dist: process.env.KESTAV_DIST,
+    })
     await use(app)
     if (info.status !== info.expectedStatus) {
       await info.attach('host output', { body: app.output(), contentType: 'text/plain' })

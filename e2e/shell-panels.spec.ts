@@ -1,7 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { DevServer } from '../dev/server/server'
-import { expect } from './application'
-import { test } from './preparedAnswers'
+import { expect, test } from './application'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const banner = (page: Page) => page.getByRole('status').filter({ hasText: 'لا يوجد اتصال بـ KESTAV' })

@@ -96,7 +96,7 @@ test('a failed disk write fails the first change and takes it back; the others f
   const makeRoom = await blockDisk()
   const first = put(store, 'first')
   const others = ['second', 'third'].map((name) => put(store, name).then(() => name))
-  await expect(first).rejects.toThrow()
+  await expect(first).rejects.toThrow('تعذّر حفظ بيانات الأوفلاين؛ راجع التخزين المحلي.')
   expect(names(store)).not.toContain('first')
   await makeRoom()
   const saved = (await Promise.allSettled(others)).flatMap((other) => (other.status === 'fulfilled' ? other.value : []))

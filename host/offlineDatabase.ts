@@ -212,7 +212,7 @@ export class OfflineDatabase {
         await this.save()
         for (const change of this.changes.splice(0, count)) change.resolve(change.value)
       } catch (error) {
-        this.undo(count, error)
+        this.undo(count, new Error('تعذّر حفظ بيانات الأوفلاين؛ راجع التخزين المحلي.', { cause: error }))
       }
       this.saving = false
       this.scheduleSave()
@@ -240,7 +240,7 @@ export class OfflineDatabase {
   }
 
   /** After a failed disk write: `count` changes were in the image that did not get there. */
-  private undo(count: number, error: unknown): void {
+  private undo(count: number, error: Error): void {
     this.db.close()
     this.db = this.load()
     this.savedVersion = this.version()

@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { KestavResponse } from '../shared/ipc'
 import { sha256 } from './digest'
@@ -123,4 +124,14 @@ test('a download stops when the user changes', async () => {
   }
   await expect(engine.snapshot.download()).rejects.toThrow('تغيّر المستخدم أو الفرع؛ توقف تنزيل النسخة.')
   expect(engine.snapshot.status().downloaded).toBe(0)
+})
+
+test('the next snapshot takes the room of the former one', async () => {
+  const { snapshot } = app.engine
+  const size = async () => {
+    await snapshot.download()
+    return (await stat(app.storeFile)).size
+  }
+  const first = await size()
+  expect(await size()).toBeLessThan(first * 1.2)
 })
