@@ -9,7 +9,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { isMainThread, parentPort, Worker } from 'node:worker_threads'
-import initSqlJs from 'sql.js'
+import { MemoryDatabase } from '../host/memoryDatabase'
 import { OfflineDatabase } from '../host/offlineDatabase'
 import { OfflineSnapshot } from '../host/offlineSnapshot'
 import { snapshotQuery } from '../host/snapshotQueries'
@@ -96,8 +96,7 @@ const median = (values: number[]) => values.toSorted((one, other) => one - other
 async function smallChange(folder: string) {
   const key = randomBytes(32)
   const store = await OfflineDatabase.open(join(folder, 'store'), key)
-  const sql = await initSqlJs()
-  const plain = new sql.Database()
+  const plain = (await MemoryDatabase.engine())(null)
   const table = 'CREATE TABLE IF NOT EXISTS metadata (key TEXT PRIMARY KEY, value TEXT NOT NULL)'
   plain.run(table)
   const insert = 'INSERT INTO metadata VALUES (?, ?)'
@@ -110,9 +109,9 @@ async function smallChange(folder: string) {
   })
   /** Serialises before and after, then seals and writes on the spot. */
   async function plainWrite() {
-    plain.export()
+    plain.image()
     plain.run(insert, [randomUUID(), 'sale'])
-    const image = plain.export()
+    const image = plain.image()
     const cipher = createCipheriv('aes-256-gcm', key, randomBytes(12))
     await writeFile(join(folder, 'plain'), Buffer.concat([cipher.update(image), cipher.final()]), { flush: true })
   }
@@ -122,7 +121,7 @@ async function smallChange(folder: string) {
     plainTimes.push((await measure(plainWrite)).busy)
     ownTimes.push((await measure(() => store.write(() => store.run(insert, [randomUUID(), 'sale'])))).busy)
   }
-  const size = plain.export().length / 1e6
+  const size = plain.image().length / 1e6
   await store.close()
   const own = median(ownTimes)
   const other = median(plainTimes)

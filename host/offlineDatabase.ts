@@ -1,12 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { readdir, readFile, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import initSqlJs, { type Database, type SqlJsStatic, type SqlValue, type Statement } from 'sql.js'
 import { atomicWriteParts } from './atomicWrite'
+import { MemoryDatabase, type Row, type SqlValue } from './memoryDatabase'
 import { SCHEMA } from './offlineSchema'
 import { decryptDatabase, encryptDatabase } from './sealing'
-
-type Row = Record<string, SqlValue>
 
 /** A change that memory already shows and the disk does not. */
 type Change = {
@@ -32,8 +30,7 @@ const LONGEST_DELAY_MS = 2_000
 export class OfflineDatabase {
   /** What the store file holds. */
   private saved: Uint8Array | null
-  private db: Database
-  private statements = new Map<string, Statement>()
+  private db: MemoryDatabase
   /** Changes that `saved` lacks, oldest first. */
   private changes: Change[] = []
   private saving = false
@@ -46,7 +43,7 @@ export class OfflineDatabase {
   onLoss: (error: unknown) => void = () => {}
 
   private constructor(
-    private readonly sql: SqlJsStatic,
+    private readonly openImage: (image: Uint8Array | null) => MemoryDatabase,
     private readonly file: string,
     private readonly key: Uint8Array,
     image: Uint8Array | null,
@@ -58,9 +55,9 @@ export class OfflineDatabase {
 
   /** A missing file gives an empty store. Any other file that cannot be opened fails and stays as it is. */
   static async open(file: string, key: Uint8Array): Promise<OfflineDatabase> {
-    const [sql, sealed] = await Promise.all([initSqlJs(), readIfPresent(file)])
+    const [openImage, sealed] = await Promise.all([MemoryDatabase.engine(), readIfPresent(file)])
     await removeLeftovers(file)
-    const store = new OfflineDatabase(sql, file, key, sealed && (await decryptDatabase(sealed, key)))
+    const store = new OfflineDatabase(openImage, file, key, sealed && (await decryptDatabase(sealed, key)))
     try {
       if (!store.one("SELECT 1 FROM metadata WHERE key = 'device'")) {
         const device = randomUUID()
@@ -79,30 +76,12 @@ export class OfflineDatabase {
   }
 
   all<T = Row>(sql: string, params: SqlValue[] = []): T[] {
-    const statement = this.prepare(sql)
-    try {
-      statement.bind(params)
-      const columns = statement.getColumnNames()
-      const rows: Row[] = []
-      while (statement.step()) {
-        const row: Row = {}
-        for (const [index, value] of statement.get().entries()) row[columns[index] as string] = value
-        rows.push(row)
-      }
-      return rows as T[]
-    } finally {
-      statement.reset()
-    }
+    return this.db.all(sql, params) as T[]
   }
 
   /** Only inside the action of a write. */
   run(sql: string, params: SqlValue[] = []): void {
-    const statement = this.prepare(sql)
-    try {
-      statement.run(params)
-    } finally {
-      statement.reset()
-    }
+    this.db.run(sql, params)
   }
 
   /**
@@ -138,24 +117,10 @@ export class OfflineDatabase {
   }
 
   /** Memory as the disk has it. */
-  private load(): Database {
-    const db = new this.sql.Database(this.saved)
-    // The engine's file system is memory as well: what it would flush there does not outlive the process.
-    db.run('PRAGMA journal_mode = MEMORY; PRAGMA synchronous = OFF; PRAGMA locking_mode = EXCLUSIVE')
-    // Counts for a new store only. Larger pages make large images cheaper to copy.
-    db.run('PRAGMA page_size = 8192')
-    db.run(SCHEMA)
-    this.statements.clear()
+  private load(): MemoryDatabase {
+    const db = this.openImage(this.saved)
+    db.script(SCHEMA)
     return db
-  }
-
-  private prepare(sql: string): Statement {
-    let statement = this.statements.get(sql)
-    if (!statement) {
-      statement = this.db.prepare(sql)
-      this.statements.set(sql, statement)
-    }
-    return statement
   }
 
   private change<T>(action: () => T, isExpendable: boolean): Promise<T> {
@@ -227,7 +192,7 @@ export class OfflineDatabase {
       this.mustCompact = false
       this.db.run('VACUUM')
     }
-    const { file, image } = await encryptDatabase(this.db.export(), this.key)
+    const { file, image } = await encryptDatabase(this.db.image(), this.key)
     await atomicWriteParts(this.file, file)
     this.saved = image
     this.savedVersion = version

@@ -84,7 +84,7 @@ const ids = (path: string, query?: KestavRequest['query']) => {
 
 const PRODUCTS = '/inventory/api/products'
 const ORDERS = '/orders/data'
-test.each([
+test.each<{ name: string; path: string; query: KestavRequest['query']; found: string | undefined }>([
   { name: 'by name, whatever the case', path: PRODUCTS, query: {}, found: '2,3,1' },
   { name: 'equal prices stay in place', path: PRODUCTS, query: { sort_field: 'sale_price' }, found: '1,3,2' },
   {

@@ -13,9 +13,6 @@ export async function launchApplication({ userData, env = {}, dist = join(import
   const portFile = join(userData, 'browser', 'DevToolsActivePort')
   // A killed browser leaves it behind.
   rmSync(portFile, { force: true })
-  const portFile = join(userData, 'browser', 'DevToolsActivePort')
-  // An earlier run's port leads nowhere.
-  rmSync(portFile, { force: true })
   const host = spawn('node', [join(dist, 'host.js')], {
     stdio: ['ignore', 'pipe', 'pipe'],
     env: { ...process.env, KESTAV_USER_DATA_DIR: userData, KESTAV_HEADLESS: '1', KESTAV_DEBUG_PORT: '0', ...env },

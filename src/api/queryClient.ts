@@ -1,4 +1,4 @@
-import { keepPreviousData, notifyManager, QueryClient } from '@tanstack/react-query'
+import { keepPreviousData, notifyManager, type Query, QueryClient } from '@tanstack/react-query'
 import { KestavApiError } from './errors'
 
 export const sessionQueryKey = ['kestav', 'session'] as const
@@ -29,3 +29,13 @@ export const createQueryClient = (): QueryClient =>
       mutations: { networkMode: 'always', retry: false },
     },
   })
+
+/**
+ * For the lists of a window, which stays mounted when it closes: they load ahead of use, refresh while the window is
+ * shown, and catch up when it is shown again.
+ */
+export const refreshWhile = (active: boolean, everyMs: number | false = false) => ({
+  // biome-ignore lint/suspicious/noExplicitAny: for replies of every kind
+  enabled: ({ state }: Query<any, any, any, any>) => active || state.status === 'pending',
+  refetchInterval: active && everyMs,
+})

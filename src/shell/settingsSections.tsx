@@ -1,6 +1,7 @@
 import { Bot, DatabaseBackup, Download, Palette, Plug, RefreshCw, ScanBarcode, UserRound, Volume2 } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { Permission } from '../../shared/session'
+import { OrderScanSettingsSection } from '../windows/sales/OrderScanSettingsSection'
 import { AccountSection } from './AccountSection'
 import { AutoStartSection } from './AutoStartSection'
 import { BackupSection } from './BackupSection'
@@ -44,7 +45,7 @@ const AppearanceSections = () => (
 /** In the order of the navigation. */
 export const SETTINGS_SECTIONS: [SettingsSectionEntry, ...SettingsSectionEntry[]] = [
   { id: 'account', label: 'الحساب', icon: UserRound, content: AccountSection },
-  { id: 'orders', label: 'الطلبات', icon: OrdersIcon, permission: 'can_see_orders', content: UnbuiltSettings },
+  { id: 'orders', label: 'الطلبات', icon: OrdersIcon, permission: 'can_see_orders', content: OrderScanSettingsSection },
   { id: 'pos', label: 'نقطة البيع', icon: ScanBarcode, permission: 'view_pos', content: UnbuiltSettings },
   { id: 'appearance', label: 'المظهر والاختصارات', icon: Palette, content: AppearanceSections },
   { id: 'sounds', label: 'الأصوات', icon: Volume2, content: SoundSettingsSection },

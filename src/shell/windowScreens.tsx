@@ -4,7 +4,6 @@ import { RendererErrorBoundary } from './RendererErrorBoundary'
 import { UnbuiltWindow } from './UnbuiltWindow'
 
 /** A screen that is loaded when its window is first mounted: `screen('OrdersWindow', () => import('…'))`. */
-// biome-ignore lint/correctness/noUnusedVariables: the first built window uses it
 function screen<Name extends string>(name: Name, load: () => Promise<Record<Name, ComponentType>>): ComponentType {
   return lazy(async () => {
     const screens: Record<string, ComponentType> = await load()
@@ -14,7 +13,7 @@ function screen<Name extends string>(name: Name, load: () => Promise<Record<Name
 
 /** What each window shows. Screens take no inputs; `WindowStore` tells them whether they are active. */
 const WINDOW_SCREENS: Record<WindowId, ComponentType> = {
-  orders: UnbuiltWindow,
+  orders: screen('OrdersWindow', () => import('../windows/sales/orders/OrdersWindow')),
   purchases: UnbuiltWindow,
   products: UnbuiltWindow,
   pos: UnbuiltWindow,

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { type ReactNode, useId, useRef } from 'react'
+import { type ReactNode, useId, useLayoutEffect, useRef } from 'react'
 import { AssistantStore } from '../shell/assistantStore'
 import { anyShellOverlayOpen } from '../state/shellPanels'
 import { isVisible } from './focusable'
@@ -27,6 +27,7 @@ export const DetailsDrawer = ({ open, ...content }: DrawerContent & { open: bool
 
 function OpenDrawer({ title, subtitle, onClose, actions, footer, children, layer }: DrawerContent) {
   const drawer = useRef<HTMLElement>(null)
+  const body = useRef<HTMLDivElement>(null)
   const titleId = useId()
   const leaving = useLeaving(drawer)
   useKeyLayer('drawer', !leaving, (event) => {
@@ -37,6 +38,8 @@ function OpenDrawer({ title, subtitle, onClose, actions, footer, children, layer
     onClose()
     return 'taken'
   })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another record starts at its top
+  useLayoutEffect(() => body.current?.scrollTo(0, 0), [title])
   return (
     <aside
       ref={drawer}
@@ -56,7 +59,9 @@ function OpenDrawer({ title, subtitle, onClose, actions, footer, children, layer
           <X className="i s" />
         </IconButton>
       </header>
-      <div className="body">{children}</div>
+      <div ref={body} className="body">
+        {children}
+      </div>
       {footer && <footer>{footer}</footer>}
     </aside>
   )

@@ -1,18 +1,21 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { formatNumber } from '../format'
+import type { Icon } from '../shell/icon'
 import { itemByArrow, LEFT_AND_RIGHT } from './arrowKeys'
 
-export type Tab<Id extends string> = { id: Id; label: string; count?: number; disabled?: boolean }
+export type Tab<Id extends string> = { id: Id; label: string; icon?: Icon; count?: number; disabled?: boolean }
 
 type TabStripProps<Id extends string> = {
   tabs: readonly Tab<Id>[]
   value: Id
   onChange: (id: Id) => void
   label: string
+  /** As a switch over the whole width, for the two or three sections of a drawer. */
+  segment?: boolean
 }
 
 /** Tabs that change the list below them; the highlight slides from one to the next. */
-export function TabStrip<Id extends string>({ tabs, value, onChange, label }: TabStripProps<Id>) {
+export function TabStrip<Id extends string>({ tabs, value, onChange, label, segment }: TabStripProps<Id>) {
   const strip = useRef<HTMLDivElement>(null)
   const highlight = useRef<HTMLSpanElement>(null)
   // After each drawing: a new count makes its tab wider.
@@ -34,9 +37,16 @@ export function TabStrip<Id extends string>({ tabs, value, onChange, label }: Ta
   }
 
   return (
-    <div ref={strip} className="k-tabs" role="tablist" aria-label={label} onKeyDown={press} data-nontransactional>
-      <span ref={highlight} className="highlight" />
-      {tabs.map(({ id, label, count, disabled }) => (
+    <div
+      ref={strip}
+      className={segment ? 'k-seg sm fill' : 'k-tabs'}
+      role="tablist"
+      aria-label={label}
+      onKeyDown={press}
+      data-nontransactional
+    >
+      {!segment && <span ref={highlight} className="highlight" />}
+      {tabs.map(({ id, label, icon: TabIcon, count, disabled }) => (
         <button
           key={id}
           type="button"
@@ -47,6 +57,7 @@ export function TabStrip<Id extends string>({ tabs, value, onChange, label }: Ta
           disabled={disabled}
           onClick={() => onChange(id)}
         >
+          {TabIcon && <TabIcon className="i s" />}
           {label}
           {count !== undefined && <span className="n">{formatNumber(count)}</span>}
         </button>

@@ -1,5 +1,6 @@
 import { queryOptions, useQuery } from '@tanstack/react-query'
 import { type OrderApiFilters, type OrderListRequest, orders } from '../../../api/kestav/orders'
+import { refreshWhile } from '../../../api/queryClient'
 
 const ORDERS_REFRESH_MS = 20_000
 const LOOKUPS_STALE_MS = 5 * 60_000
@@ -20,19 +21,18 @@ export const orderLookupsQuery = queryOptions({
   staleTime: LOOKUPS_STALE_MS,
 })
 
-/** Refreshes by itself while its window is the active one. */
 export const useOrdersList = (request: OrderListRequest, active: boolean) =>
   useQuery({
     queryKey: orderQueryKeys.list(request),
     queryFn: () => orders.list(request),
-    refetchInterval: active && ORDERS_REFRESH_MS,
+    ...refreshWhile(active, ORDERS_REFRESH_MS),
   })
 
 export const useOrderCounts = (filters: OrderApiFilters, active: boolean) =>
   useQuery({
     queryKey: orderQueryKeys.counts(filters),
     queryFn: () => orders.counts(filters),
-    refetchInterval: active && ORDERS_REFRESH_MS,
+    ...refreshWhile(active, ORDERS_REFRESH_MS),
   })
 
 export const useOrderLookups = () => useQuery(orderLookupsQuery)

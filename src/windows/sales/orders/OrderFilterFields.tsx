@@ -1,0 +1,55 @@
+import type { OrderLookups } from '../../../api/kestav/orders'
+import { DateField } from '../../../ui/DateField'
+import { DigitsField } from '../../../ui/DigitsField'
+import { LabeledField } from '../../../ui/LabeledField'
+import { SelectField } from '../../../ui/SelectField'
+import type { OrderFilters } from './orderFilters'
+
+type OrderFilterFieldsProps = {
+  filters: OrderFilters
+  onChange: (filters: OrderFilters) => void
+  lookups: OrderLookups | undefined
+}
+
+const byName = (rows: readonly { name: string }[] = []) => rows.map(({ name }) => ({ value: name, label: name }))
+
+export function OrderFilterFields({ filters, onChange, lookups }: OrderFilterFieldsProps) {
+  /** The value of one filter and the way to change it. */
+  const field = (key: keyof OrderFilters) => ({
+    value: filters[key],
+    onChange: (value: string) => onChange({ ...filters, [key]: value }),
+  })
+  return (
+    <>
+      <LabeledField label="المحافظة">
+        <SelectField
+          {...field('city')}
+          placeholder="كل المحافظات"
+          options={(lookups?.cities ?? []).map((city) => ({ value: city, label: city }))}
+        />
+      </LabeledField>
+      <LabeledField label="شركة النقل">
+        <SelectField {...field('shipping')} placeholder="الكل" options={byName(lookups?.shipping_companies)} />
+      </LabeledField>
+      <LabeledField label="المندوب" wide>
+        <SelectField
+          {...field('agent')}
+          placeholder="الكل"
+          options={[{ value: 'none', label: 'بدون مندوب' }, ...byName(lookups?.delivery_agents)]}
+        />
+      </LabeledField>
+      <LabeledField label="من تاريخ">
+        <DateField {...field('dateFrom')} />
+      </LabeledField>
+      <LabeledField label="إلى تاريخ">
+        <DateField {...field('dateTo')} />
+      </LabeledField>
+      <LabeledField label="أقل مبلغ">
+        <DigitsField {...field('amountMin')} placeholder="0" />
+      </LabeledField>
+      <LabeledField label="أعلى مبلغ">
+        <DigitsField {...field('amountMax')} />
+      </LabeledField>
+    </>
+  )
+}
