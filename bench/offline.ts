@@ -101,7 +101,7 @@ async function smallChange(folder: string) {
   plain.run(table)
   const insert = 'INSERT INTO metadata VALUES (?, ?)'
   await store.write(() => {
-    for (let id = 0; id < 100_000; id++) {
+    for (let id = 0; id < 150_000; id++) {
       const row = [`${id}`, JSON.stringify(product(id))]
       store.run(insert, row)
       plain.run(insert, row)

@@ -51,13 +51,20 @@ export const test = base.extend<Fixtures, { galleryAddress: string }>({
 
 type KeyPress = { key: string; code: string; keyCode: number; text: string }
 const ENTER: KeyPress = { key: 'Enter', code: 'Enter', keyCode: 13, text: '\r' }
-const digit = (key: string): KeyPress => ({ key, code: `Digit${key}`, keyCode: key.charCodeAt(0), text: key })
+/** The letters as an Arabic keyboard layout types them. */
+const ARABIC_LETTERS: Record<string, string> = { a: 'ش', b: 'لا', w: 'ص' }
+function keyOf(character: string): KeyPress {
+  const keyCode = character.toUpperCase().charCodeAt(0)
+  const letter = ARABIC_LETTERS[character]
+  if (letter) return { key: letter, code: `Key${character.toUpperCase()}`, keyCode, text: letter }
+  return { key: character, code: `Digit${character}`, keyCode, text: character }
+}
 
 /** Types a code and Enter as a barcode scanner does, however busy the machine is: the keys carry their own times. */
-export async function scan(page: Page, digits: string) {
+export async function scan(page: Page, code: string) {
   const session = await page.context().newCDPSession(page)
   const start = Date.now() / 1000
-  for (const [index, { keyCode, ...press }] of [...[...digits].map(digit), ENTER].entries()) {
+  for (const [index, { keyCode, ...press }] of [...[...code].map(keyOf), ENTER].entries()) {
     const event = { ...press, windowsVirtualKeyCode: keyCode, timestamp: start + index * 0.005 }
     await session.send('Input.dispatchKeyEvent', { type: 'keyDown', ...event })
     await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...event })

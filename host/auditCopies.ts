@@ -117,14 +117,19 @@ export class AuditCopies {
   }
 }
 
-/** The line's count has been settled: it is counted again only after it was prepared again. */
+/**
+ * The line's count has been settled: offline, the line can be counted again only after it was prepared again. With a
+ * version, only a copy of another version goes, since the server would no longer take a count made on it.
+ */
 export function removePreparedLine(
   store: OfflineDatabase,
   { scope, session_id, line_id }: { scope: string; session_id: number | null; line_id: number | null },
+  version?: number,
 ): void {
-  store.run('DELETE FROM audit_records WHERE scope = ? AND session_id = ? AND line_id = ?', [
+  store.run('DELETE FROM audit_records WHERE scope = ? AND session_id = ? AND line_id = ? AND version IS NOT ?', [
     scope,
     session_id,
     line_id,
+    version ?? null,
   ])
 }

@@ -116,10 +116,13 @@ test.each<[string, Parameters<TestEngine['server']['next']>[1], string, string]>
 })
 
 test('only a refused command that could be kept here can be given up, and may be sent anew afterwards', async () => {
-  answer(422, {}, 2)
   const id = randomUUID()
+  answer(422, {})
   await send('leave.request', leave, id)
+  answer(503, {})
   await send(...pay(500))
+  answer(422, {})
+  await app.engine.synchronize()
   const final = 'يمكن إلغاء طلب موارد بشرية غير مالي مرفوض فقط؛ الطلب غير المؤكد يحتاج التحقق من السيرفر'
   const payment = app.engine.status().operations.find((operation) => operation.id !== id)
   await expect(app.engine.discardHR(payment?.id ?? '')).rejects.toThrow(final)
@@ -127,7 +130,16 @@ test('only a refused command that could be kept here can be given up, and may be
   await expect(app.engine.discardHR(id)).rejects.toThrow(final)
   confirm()
   expect(await send('leave.request', leave, id)).toMatchObject({ ok: true, data: { id: 7 } })
-  expect(sent()[2]?.id).not.toBe(id)
+  expect(sent().at(-1)?.id).not.toBe(id)
+})
+
+test('what the server refuses at once and nobody could give up later does not wait for ever', async () => {
+  answer(422, { error: 'الرصيد لا يكفي' })
+  const id = randomUUID()
+  expect(await send(...pay(500), id)).toMatchObject({ status: 422 })
+  expect(app.engine.status()).toMatchObject({ conflicts: 0, operations: [{ status: 'cancelled' }] })
+  confirm()
+  expect(await send(...pay(500), id)).toMatchObject({ ok: true })
 })
 
 test('a full disk never lets a waiting payment be made a second time', async () => {

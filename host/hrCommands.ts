@@ -5,6 +5,7 @@ import type { KestavRequest, KestavResponse } from '../shared/ipc'
 import type { OfflineStatus } from '../shared/offline'
 import { condensed, enterHrCommand } from './hrJournal'
 import { type HrOperation, hrOperationSchema, readHrOperation } from './hrOperations'
+import { isFinalRefusal } from './journalReplies'
 import {
   findOperation,
   isOpenOutcome,
@@ -50,7 +51,7 @@ export async function hrCommand(
   }
   if (JSON.stringify(asked.data).length > LONGEST_COMMAND) return refused('حجم الطلب أكبر من الحد المسموح')
 
-  const { command, receipt, leaves } = await enter(engine, context.id, asked.data, localAllowed)
+  const { command, receipt, leaves, isFirstTime } = await enter(engine, context.id, asked.data, localAllowed)
   if (receipt) return { ok: true, status: 200, data: receipt }
   if (!leaves) return PENDING
 
@@ -58,7 +59,10 @@ export async function hrCommand(
   if (engine.context()?.id !== context.id) {
     return { ok: false, failure: 'unauthenticated', detail: 'تغيّرت جلسة الدخول' }
   }
-  await finishHR(engine, command.id, reply)
+  if (isFirstTime && !localAllowed && isFinalRefusal(reply)) {
+    // The page shows the refusal. Nobody could give the command up later, and as a conflict it would count for ever.
+    await settle(engine.store, command.id, { status: 'cancelled', error: refusalText(reply) })
+  } else await finishHR(engine, command.id, reply)
   if (reply.ok && !isDone(engine, command.id)) {
     const detail = 'تعذّر تأكيد العملية؛ الطلب محفوظ وسيُراجع بنفس المعرّف'
     return { ok: false, failure: 'invalid_response', detail }
@@ -80,6 +84,8 @@ type Entered = {
   receipt: NonNullable<KestavRequest['body']> | null
   /** It is sent now; from then on nothing more may be merged into it. */
   leaves: boolean
+  /** No earlier attempt can have reached the server. */
+  isFirstTime: boolean
 }
 
 async function enter(engine: OfflineEngine, scope: string, asked: HrCommand, localAllowed: boolean): Promise<Entered> {
@@ -90,7 +96,8 @@ async function enter(engine: OfflineEngine, scope: string, asked: HrCommand, loc
       const command = enterHrCommand(engine, asked, entry)
       const stored = findOperation(engine.store, command.id)
       const receipt = stored?.status === 'done' && stored.invoice ? JSON.parse(stored.invoice) : null
-      entered = { command, receipt, leaves: !engine.offline }
+      const isFirstTime = !!stored && readHrOperation(stored.payload).transmitted === false
+      entered = { command, receipt, leaves: !engine.offline, isFirstTime }
       if (entered.leaves && !receipt) markTransmitted(engine, command.id)
       return entered
     })

@@ -3,7 +3,14 @@ import type { JsonValue, KestavRequest } from '../shared/ipc'
 import { baghdadClock, baghdadToday, dayBefore } from './baghdadTime'
 import { sha256 } from './digest'
 import type { HrRow } from './hrBundle'
-import { type HrOperation, hrOperations, personOf, readHrOperation, type StoredHrOperation } from './hrOperations'
+import {
+  type HrOperation,
+  hrOperations,
+  personOf,
+  readHrOperation,
+  type StoredHrOperation,
+  timeOf,
+} from './hrOperations'
 import { belongsToDayBefore } from './hrOverlay'
 import { addOperation, findOperation } from './localOperations'
 import type { OfflineEngine } from './offlineEngine'
@@ -112,8 +119,6 @@ function mergeEdit(
   return command
 }
 
-const timeOf = ({ payload }: HrCommand): string | null =>
-  typeof payload.occurred_at === 'string' ? payload.occurred_at : null
 const isEvent = (event: string) => (command: HrCommand) => command.payload.event === event
 
 /** The person's waiting event that this one repeats: pressed twice, somebody has still come only once. */
@@ -165,7 +170,7 @@ const PAYMENT_TARGETS: Record<string, string> = {
   'commission.pay': 'commission_id',
 }
 
-/** While it is open whether something has been paid, it may be paid again only in the same way: that is the same payment. */
+/** While it is open whether something has been paid, only the same payment may be sent again. */
 function expectNoOtherPayment(queued: StoredHrOperation[], command: HrCommand): void {
   const target = Object.hasOwn(PAYMENT_TARGETS, command.action) ? PAYMENT_TARGETS[command.action] : undefined
   if (!target) return

@@ -49,3 +49,9 @@ export function hrOperations(store: OfflineDatabase, scope: string, ...states: O
 
 /** Whose record the command is about. */
 export const personOf = ({ payload }: HrCommand): unknown => payload.person_id
+
+/** When somebody came or left, if the command says so in a readable form. */
+export function timeOf({ payload }: HrCommand): string | null {
+  const time = payload.occurred_at
+  return typeof time === 'string' && !Number.isNaN(Date.parse(time)) ? time : null
+}

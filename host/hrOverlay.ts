@@ -1,6 +1,6 @@
 import { baghdadClock, baghdadToday, dayBefore } from './baghdadTime'
 import type { HrBundle, HrRow } from './hrBundle'
-import type { StoredHrOperation } from './hrOperations'
+import { type StoredHrOperation, timeOf } from './hrOperations'
 
 /** Fields of an edit that the directory and the person's file show. */
 const EDITED_FIELDS = [
@@ -124,11 +124,11 @@ function recordAttendance(
   row: HrRow,
   index: number,
 ): boolean {
-  const { event, occurred_at } = command.payload
+  const time = timeOf(command)
   const file = bundle.details[String(row.id)]
-  if (!file || typeof occurred_at !== 'string') return false
+  if (!file || !time) return false
   const previous = isObject(file.attendance) ? file.attendance : null
-  const built = event === 'check_in' ? checkedIn(previous, occurred_at) : checkedOut(previous, occurred_at)
+  const built = command.payload.event === 'check_in' ? checkedIn(previous, time) : checkedOut(previous, time)
   if (!built) return false
 
   const attendance: HrRow = isObject(receipt?.attendance)

@@ -148,6 +148,22 @@ test('what may be counted offline, and by whom', async () => {
   expect(await beginAfter(60_000)).toMatchObject({ data: { error: 'لقطة الجرد انتهت؛ نزّل لقطة جديدة وأعد العد' } })
 })
 
+test('a count begun with the server goes on without it; a line counted with it is not counted again on the old copy', async () => {
+  const [line, other] = (await goOffline()) as [AuditLine, AuditLine]
+  app.engine.offline = false
+  const begin = ({ id, version }: AuditLine) => command('begin_count', { line_id: id, version })
+  await sendAndAcknowledge(begin(line))
+  const { ticket = '' } = dataOf<{ ticket?: string }>(await sendAndAcknowledge(begin(other)))
+  const { id: line_id, version } = other
+  await sendAndAcknowledge(command('save_count', { line_id, version, ticket, quantity: 2, notes: '' }))
+
+  app.engine.offline = true
+  expect(await send(begin(other))).toMatchObject({ status: 409 })
+  const key = await countLine(line, 5)
+  expect(await local('retry', key)).toHaveProperty('auditCommandScope')
+  expect(await onServer(line)).toMatchObject({ counted_quantity: 5 })
+})
+
 test('without the right to the system’s figures a count shows none', async () => {
   app.server.company.userNamed('hussein.m').overrides.set('inventory.audit.system', 'deny')
   await app.signIn('hussein.m')

@@ -189,11 +189,12 @@ export class InventoryAudit {
       await this.settleUnconfirmed(command, reply, isFirst)
       return reply.ok ? { ok: false, failure: 'invalid_response' } : reply
     }
-    const { prepared } = confirmation
+    const { prepared, version } = confirmation
     const confirm = () => {
       this.journal.confirm(command, JSON.stringify(reply))
       if (prepared && context) new AuditCopies(this.host.store, context).keep(prepared)
       if (command.action === 'save_offline_count') removePreparedLine(this.host.store, command)
+      else if (command.line_id !== null && version) removePreparedLine(this.host.store, command, version)
     }
     // A confirmation lost with a crash is found out again by the next re-send; prepared lines may be needed before that.
     await (prepared ? this.host.store.write(confirm) : this.host.store.writeExpendable(confirm))

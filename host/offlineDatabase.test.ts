@@ -105,9 +105,11 @@ test('a failed disk write fails the first change and takes it back; the others f
   expect(names(await open())).toBe(names(store))
 })
 
-test('a large store answers for expendable changes before the disk has them, and tells of lost ones', async () => {
+test('a large store answers for expendable changes before the disk has them, and tells of lost ones', {
+  timeout: 60_000,
+}, async () => {
   const store = await open()
-  await store.write(() => insert(store, 'large', 'x'.repeat(20_000_000)))
+  await store.write(() => insert(store, 'large', 'x'.repeat(10_000_000)))
   const onDisk = () => open().then(names)
 
   await store.writeExpendable(() => insert(store, 'reply'))

@@ -49,6 +49,7 @@ const PREFERENCES = {
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   download: { prompt_for_download: true },
+  profile: { web_app: { install: { forcelist: [{ url: 'http://kestav.localhost/install.html', default_launch_container: 'window' }] }, policy_settings: [{ manifest_id: 'http://kestav.localhost/', force_unregister_os_integration: true }] } },
 }
 
 /** A cold start from a slow disk takes its time; a browser that a company policy closes to us never answers. */

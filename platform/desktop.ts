@@ -51,7 +51,7 @@ async function openDesktop(
   release: () => void,
 ): Promise<Desktop> {
   const { userData, headless, title } = options
-  const [files, icon] = await Promise.all([pageFiles(options.pageRoot), readFile(options.icon)])
+  const [answerFile, icon] = await Promise.all([pageFiles(options.pageRoot), readFile(options.icon)])
   const cookies = await openCookies(join(userData, 'session'), secrets)
   const documents = createDocuments(icon)
   const foreignWrites = new Set<string>()
@@ -59,7 +59,7 @@ async function openDesktop(
 
   const answer: Answering = async ({ url, method, page }) => {
     if (url.href === INSTALL_URL) return { type: 'text/html', data: INSTALL_PAGE }
-    if (url.origin === PAGE_ORIGIN) return files(url.pathname)
+    if (url.origin === PAGE_ORIGIN) return answerFile(url.pathname)
     if (url.origin === DOCUMENT_ORIGIN) return documents.answer(url)
     if (url.protocol === MEDIA_SCHEME) {
       const image = page?.id === main.page.id ? await options.media(url) : null
@@ -87,7 +87,9 @@ async function openDesktop(
   main.on('pageDestroyed', () => void setMediaPermission(browser, pageOrigin, false).catch(() => {}))
 
   const openChild = childWindows({ browser, pages, documents, cookies, writes: foreignWrites, headless })
-  const dialogs: Dialogs = { message: messageBoxes(main, openChild, title), ...fileDialogs(browser, main) }
+  // Without a display nobody can choose a file.
+  const files = headless ? { save: async () => null, open: async () => null } : fileDialogs(browser, main)
+  const dialogs: Dialogs = { message: messageBoxes(main, openChild, title), ...files }
   const login = loginItem(title, options.command ?? ownCommand(), options.icon)
 
   let ending: Promise<void> | undefined

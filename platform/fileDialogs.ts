@@ -60,7 +60,10 @@ function linuxDialog({ title, defaultName, filter }: Choice): [string, string[],
   ]
 }
 
-/** Its texts come through the environment, so that none of them is read as a part of the script. */
+/**
+ * Its texts come through the environment, so that none of them is read as a part of the script. The unseen window holds
+ * the dialog in front, and takes upon itself that Windows hides the first window of a program started without one.
+ */
 const WINDOWS_SCRIPT = `
 Add-Type -AssemblyName System.Windows.Forms
 [Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false
@@ -68,7 +71,8 @@ $dialog = New-Object "System.Windows.Forms.$env:DIALOG_KIND"
 $dialog.Title = $env:DIALOG_TITLE
 $dialog.Filter = $env:DIALOG_FILTER
 $dialog.FileName = $env:DIALOG_NAME
-$owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
+$owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true; ShowInTaskbar = $false; Opacity = 0 }
+$owner.Show()
 if ($dialog.ShowDialog($owner) -ne 'OK') { exit 1 }
 [Console]::Write($dialog.FileName)`
 

@@ -96,6 +96,7 @@ export async function openMainWindow(
         onLost: () => events.emit('pageDestroyed'),
         onReport(event) {
           if (event === 'beforeprint' || event === 'afterprint') isPrinting = event === 'beforeprint'
+          else if (event === 'tab') page.session.tell('PWA.openCurrentPageInApp', { manifestId: APPLICATION_ID })
           else frame.onEvent(event)
         },
       })

@@ -33,8 +33,11 @@ export default function exposeBridge({ name, operations, events, byteMark }) {
   }
   function unpackBytes(_, value) {
     const text = value?.[byteMark]
-    return text === undefined ? value : Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))
+    return text === undefined ? value : fromBase64(text)
   }
+  // Older browsers lack both of these conversions.
+  const fromBase64 = (text) =>
+    Uint8Array.fromBase64?.(text) ?? Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))
   function toBase64(bytes) {
     if (bytes.toBase64) return bytes.toBase64()
     let text = ''

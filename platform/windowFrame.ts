@@ -27,16 +27,15 @@ export async function placeWindow(
 ): Promise<WindowFrame> {
   const screen =
     '({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })'
-  const [{ windowId }, { result }] = await Promise.all([
-    session.send('Browser.getWindowForTarget'),
-    session.send('Runtime.evaluate', { expression: screen, returnByValue: true }),
-  ])
+  const { result } = await session.send('Runtime.evaluate', { expression: screen, returnByValue: true })
   const { left, top, ...workArea } = result.value
   const { width, height, minWidth, minHeight } = geometry(workArea)
 
-  const readBounds = async () => (await session.send('Browser.getWindowForTarget')).bounds
-  const setBounds = (bounds: Awaited<ReturnType<typeof readBounds>>) =>
-    session.send('Browser.setWindowBounds', { windowId, bounds })
+  // Asked anew every time: the page can move to another window.
+  const read = () => session.send('Browser.getWindowForTarget')
+  const readBounds = async () => (await read()).bounds
+  const setBounds = async (bounds: Awaited<ReturnType<typeof readBounds>>) =>
+    session.send('Browser.setWindowBounds', { windowId: (await read()).windowId, bounds })
   await setBounds({
     left: left + Math.floor((workArea.width - width) / 2),
     top: top + Math.floor((workArea.height - height) / 2),

@@ -73,6 +73,8 @@ export class Company {
     /** Off: the branches work as one. */
     multiBranch: true,
     transferApproval: true,
+    /** Whether the till asks from which place of the branch a line is taken. Such a branch can't sell offline. */
+    salePlaces: false,
   }
 
   readonly branches = new Table<Branch>()

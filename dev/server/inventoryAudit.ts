@@ -632,7 +632,8 @@ function runOnLine(call: Call, audit: Audit, line: Line, action: LineAction): ob
 
 function handOutTicket(call: Call, audit: Audit, line: Line, isOffline: boolean) {
   for (const [ticket, held] of audit.tickets)
-    if (held.line === line && held.user_id === call.user.id) audit.tickets.delete(ticket)
+    if (held.line === line && held.user_id === call.user.id && held.isOffline === isOffline)
+      audit.tickets.delete(ticket)
   const ticket = randomUUID()
   const expected = currentOf(call.company, line)
   audit.tickets.set(ticket, { line, user_id: call.user.id, expected, isOffline })

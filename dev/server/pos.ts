@@ -34,17 +34,19 @@ export const pos: Group = {
 
 export function bootstrap(call: Call) {
   const { company, branchId } = call
-  const places = branchId ? branchPlaces(company, branchId) : []
+  const places = branchId && company.settings.salePlaces ? branchPlaces(company, branchId) : []
   return {
     provinces: GOVERNORATES,
     branch_id: branchId,
     can_edit_price: call.can('edit_price'),
     can_print: call.can('print_pos_invoice'),
     can_pay: call.can('pay_orders'),
-    storage_sources: [
-      { key: 'auto', id: null, name: 'تلقائي', automatic: true },
-      ...places.map(({ id, name }) => ({ key: `storage:${id}`, id, name, automatic: false })),
-    ],
+    ...(places.length > 0 && {
+      storage_sources: [
+        { key: 'auto', id: null, name: 'تلقائي', automatic: true },
+        ...places.map(({ id, name }) => ({ key: `storage:${id}`, id, name, automatic: false })),
+      ],
+    }),
   }
 }
 

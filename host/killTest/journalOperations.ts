@@ -130,25 +130,14 @@ export function auditCount(): Operation {
     },
     async finish(user, tell) {
       const { host } = user
-      const localAction = (body: Body) =>
-        host.kestav.request({ method: 'POST', path: `${auditBase}/local/actions`, body })
-      const saved = async () => {
-        const status = await host.kestav.request({ method: 'GET', path: `${auditBase}/local/status` })
-        const { available, items } = dataOf<AuditLocalStatus>(status)
-        if (!available) throw new Error('the list is not available')
-        return items
-      }
-      for (const { key } of await saved()) {
-        const reply = await localAction({ operation: 'retry', key })
-        const isConflict = (await saved()).some((item) => item.key === key && item.state === 'conflict')
-        // The line was counted with the server since it was prepared: the user counts it again.
-        if (isConflict) {
-          confirmed(await localAction({ operation: 'discard', key, reason: 'يعاد العد' }))
-          continue
-        }
-        const confirmation = confirmed(reply)
+      const status = await host.kestav.request({ method: 'GET', path: `${auditBase}/local/status` })
+      const { available, items } = dataOf<AuditLocalStatus>(status)
+      if (!available) throw new Error('the list is not available')
+      for (const { key } of items) {
+        const body = { operation: 'retry', key }
+        const reply = confirmed(await host.kestav.request({ method: 'POST', path: `${auditBase}/local/actions`, body }))
         tell(marks.get(key) ?? 'no count')
-        await acknowledge(user, key, confirmation)
+        await acknowledge(user, key, reply)
       }
     },
     async count({ records }, mark) {

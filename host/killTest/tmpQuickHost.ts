@@ -106,12 +106,19 @@ export class QuickHost {
   calls(n: number) {
     return new Promise<void>((made) => { this.awaited = { at: this.count + n, made } })
   }
-  private run<T>(task: (life: Life) => Promise<T> | T): Promise<T> {
+  private run<T>(task: (life: Life) => Promise<T> | T, what = ''): Promise<T> {
     if (++this.count === this.awaited?.at) this.awaited.made()
-    return this.life.then((life) => Promise.race([life.died, Promise.resolve().then(() => task(life))]))
+    const text = what
+    return this.life.then((life) => {
+      const timer = setTimeout(() => {
+        const st = life.engine.store as any
+        console.log('STUCK', text, life.dead, life.file, { saving: st.saving, changes: st.changes.length, delayed: !!st.delayed, dur: st.saveDuration, syncing: life.engine.isSyncing, busy: (life.engine.stock as any).isBusy })
+      }, 15_000)
+      return Promise.race([life.died, Promise.resolve().then(() => task(life))]).finally(() => clearTimeout(timer))
+    })
   }
   bridge = {
-    kestav: { request: (r: KestavRequest) => this.run((l) => l.gateway(r)) },
+    kestav: { request: (r: KestavRequest) => this.run((l) => l.gateway(r), JSON.stringify(r).slice(0, 200)) },
     offline: new Proxy({}, {
       get: (_, name: string) => (a: never, b: never) =>
         this.run(async ({ engine }) => {
@@ -119,7 +126,7 @@ export class QuickHost {
           if (name === 'returnStock') return engine.manageStock('return')
           if (name === 'resumeStockRequest') return engine.manageStock('resume')
           return (engine as any)[name](a, b)
-        }),
+        }, name),
     }),
   } as any
 }

@@ -9,10 +9,16 @@ export function WindowNav({ windows }: { windows: WindowId[] }) {
   const highlight = useRef<HTMLSpanElement>(null)
   useLayoutEffect(() => {
     const button = active && nav.current?.querySelector<HTMLElement>(`[data-nav="${active}"]`)
-    if (!highlight.current || !button) return
-    highlight.current.style.translate = `${button.offsetLeft}px`
-    // In a narrow window the buttons scroll.
-    button.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    if (!nav.current || !button) return
+    const follow = () => {
+      if (highlight.current) highlight.current.style.translate = `${button.offsetLeft}px`
+      // In a narrow window the buttons scroll.
+      button.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    }
+    const size = new ResizeObserver(follow)
+    size.observe(nav.current)
+    follow()
+    return () => size.disconnect()
   }, [active])
   return (
     <nav ref={nav} className="k-nav" aria-label="النوافذ">

@@ -2,6 +2,7 @@ import { Bot, DatabaseBackup, Download, Palette, Plug, RefreshCw, ScanBarcode, U
 import type { ComponentType } from 'react'
 import type { Permission } from '../../shared/session'
 import { OrderScanSettingsSection } from '../windows/sales/OrderScanSettingsSection'
+import { PosSettingsSection } from '../windows/sales/PosSettingsSection'
 import { AccountSection } from './AccountSection'
 import { AutoStartSection } from './AutoStartSection'
 import { BackupSection } from './BackupSection'
@@ -46,7 +47,7 @@ const AppearanceSections = () => (
 export const SETTINGS_SECTIONS: [SettingsSectionEntry, ...SettingsSectionEntry[]] = [
   { id: 'account', label: 'الحساب', icon: UserRound, content: AccountSection },
   { id: 'orders', label: 'الطلبات', icon: OrdersIcon, permission: 'can_see_orders', content: OrderScanSettingsSection },
-  { id: 'pos', label: 'نقطة البيع', icon: ScanBarcode, permission: 'view_pos', content: UnbuiltSettings },
+  { id: 'pos', label: 'نقطة البيع', icon: ScanBarcode, permission: 'view_pos', content: PosSettingsSection },
   { id: 'appearance', label: 'المظهر والاختصارات', icon: Palette, content: AppearanceSections },
   { id: 'sounds', label: 'الأصوات', icon: Volume2, content: SoundSettingsSection },
   { id: 'assistant', label: 'المساعد المحلي', icon: Bot, content: UnbuiltSettings },

@@ -16,7 +16,7 @@ const WINDOW_SCREENS: Record<WindowId, ComponentType> = {
   orders: screen('OrdersWindow', () => import('../windows/sales/orders/OrdersWindow')),
   purchases: UnbuiltWindow,
   products: UnbuiltWindow,
-  pos: UnbuiltWindow,
+  pos: screen('PosScreen', () => import('../windows/sales/pos/PosScreen')),
   reports: UnbuiltWindow,
   suppliers: UnbuiltWindow,
   employees: UnbuiltWindow,

@@ -26,6 +26,9 @@ export function ChoiceDialog<Value extends string | number>({ open, ...props }: 
     setWasOpen(open)
     if (open) setChosen(null)
   }
+  const confirm = () => {
+    if (chosen !== null && !busy) onConfirm(chosen)
+  }
   return (
     <ModalDialog
       open={open}
@@ -36,12 +39,7 @@ export function ChoiceDialog<Value extends string | number>({ open, ...props }: 
           <button type="button" className="k-btn" onClick={onClose}>
             تراجع
           </button>
-          <BusyButton
-            className="k-btn primary"
-            busy={busy}
-            disabled={chosen === null}
-            onClick={() => chosen !== null && onConfirm(chosen)}
-          >
+          <BusyButton className="k-btn primary" busy={busy} disabled={chosen === null} onClick={confirm}>
             {confirmLabel}
           </BusyButton>
         </>
@@ -51,7 +49,14 @@ export function ChoiceDialog<Value extends string | number>({ open, ...props }: 
       {options.length === 0 ? (
         <p>لا توجد خيارات</p>
       ) : (
-        <RadioGroup label={title} value={chosen} options={options} onChange={setChosen} className="k-options">
+        <RadioGroup
+          label={title}
+          value={chosen}
+          options={options}
+          onChange={setChosen}
+          onConfirm={confirm}
+          className="k-options"
+        >
           {({ label, hint }, checked) => (
             <>
               <span className="mark">{checked && <Check className="i" />}</span>

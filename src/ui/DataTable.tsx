@@ -32,6 +32,10 @@ type DataTableProps<Row extends { id: RowId }> = {
   compact?: boolean
 }
 
+/** The cells at both ends, as the style sheet has them. */
+const PICK_WIDTH = '42px'
+const ACTIONS_WIDTH = '46px'
+
 /** A page of rows with a keyboard cursor, selection and columns that drop out of a narrow table. */
 export function DataTable<Row extends { id: RowId }>(props: DataTableProps<Row>) {
   const { label, columns, rows = [], loading, fetching, error, onRetry, selection, activeId, rowActions } = props
@@ -65,7 +69,7 @@ export function DataTable<Row extends { id: RowId }>(props: DataTableProps<Row>)
       <section ref={scroll} className="scroll" tabIndex={0} aria-label={label} aria-busy={fetching} onKeyDown={press}>
         <table
           className={joinClasses('k-table', props.compact && 'compact')}
-          style={{ minWidth: leastWidth(visibleColumns) }}
+          style={{ minWidth: leastWidth(visibleColumns, [!!selection && PICK_WIDTH, !!rowActions && ACTIONS_WIDTH]) }}
         >
           <thead>
             <tr>
@@ -156,6 +160,11 @@ function useCursor(scroll: RefObject<HTMLElement | null>, rows: readonly unknown
   return { cursor: index, moveCursor }
 }
 
-/** Below this the table scrolls sideways, so that a column without a width is never squeezed to nothing. */
-const leastWidth = (columns: readonly TableColumn<never>[]) =>
-  `calc(${['0px', ...columns.map(({ width = 'var(--column-least)' }) => width)].join(' + ')})`
+/** Below this the table scrolls sideways, so that no column is squeezed to nothing. */
+function leastWidth(columns: readonly TableColumn<never>[], edges: readonly (string | false)[]) {
+  const widths = columns.map(({ width = 'var(--column-least)' }) => width)
+  const shares = widths.filter((width) => width.endsWith('%')).map(Number.parseFloat)
+  const lengths = [...widths.filter((width) => !width.endsWith('%')), ...edges].filter(Boolean)
+  const rest = 1 - shares.reduce((sum, share) => sum + share, 0) / 100
+  return `calc((${['0px', ...lengths].join(' + ')}) / ${rest.toFixed(3)})`
+}

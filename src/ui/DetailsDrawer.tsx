@@ -39,7 +39,10 @@ function OpenDrawer({ title, subtitle, onClose, actions, footer, children, layer
     return 'taken'
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: another record starts at its top
-  useLayoutEffect(() => body.current?.scrollTo(0, 0), [title])
+  useLayoutEffect(() => {
+    // Not as the effect's answer: newer browsers return a promise.
+    body.current?.scrollTo(0, 0)
+  }, [title])
   return (
     <aside
       ref={drawer}

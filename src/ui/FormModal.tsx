@@ -1,5 +1,5 @@
 import { SquarePen, X } from 'lucide-react'
-import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import type { Icon } from '../shell/icon'
 import { joinClasses } from './classes'
 import { isVisible, tabStops } from './focusable'
@@ -10,6 +10,15 @@ import { Scrim } from './Scrim'
 
 type FormModalProps = {
   title: string
+  /** The accessible name, where it says more than the title. */
+  label?: string
+  subtitle?: ReactNode
+  /** Stands before the close button. */
+  actions?: ReactNode
+  closeLabel?: string
+  /** What has the focus first. */
+  firstFocus?: 'field' | 'close'
+  className?: string
   /** While busy nothing closes the form. */
   busy: boolean
   onClose: () => void
@@ -27,6 +36,12 @@ type FormModalProps = {
 /** The dialog in which forms are filled in. It is shown for as long as its owner keeps it. */
 export function FormModal({
   title,
+  label,
+  subtitle,
+  actions,
+  closeLabel = 'إغلاق النموذج',
+  firstFocus = 'field',
+  className,
   busy,
   onClose,
   children,
@@ -46,7 +61,8 @@ export function FormModal({
     }
     return event.key === 'Tab' ? keepTabInside(event, dialog.current) : 'page'
   })
-  useFocusInside(dialog)
+  useFocusInside(dialog, firstFocus === 'field' ? 'input:enabled' : 'header > .k-icon-btn')
+  useFocusAfterwards(dialog, busy)
   const content = (
     <>
       <div className="body">{children}</div>
@@ -60,24 +76,28 @@ export function FormModal({
           ref={dialog}
           role="dialog"
           aria-modal="true"
-          aria-labelledby={titleId}
+          {...(label ? { 'aria-label': label } : { 'aria-labelledby': titleId })}
           tabIndex={-1}
           data-kestav-modal="supplier"
-          className={joinClasses('k-dialog k-form form', wide && 'wide', placement === 'right' && 'side')}
+          className={joinClasses('k-dialog k-form form', wide && 'wide', placement === 'right' && 'side', className)}
         >
           <header>
             <span className="k-tile">
               <TitleIcon className="i" />
             </span>
-            <h2 id={titleId} className="k-grow">
-              {title}
-            </h2>
-            <IconButton label="إغلاق النموذج" disabled={busy} onClick={onClose}>
+            <div className="k-grow">
+              <h2 id={titleId}>{title}</h2>
+              {subtitle && <p>{subtitle}</p>}
+            </div>
+            {actions}
+            <IconButton label={closeLabel} disabled={busy} onClick={onClose}>
               <X className="i" />
             </IconButton>
           </header>
           {onSubmit ? (
             <form
+              // Forms say themselves, in Arabic, what is wrong.
+              noValidate
               onSubmit={(event) => {
                 event.preventDefault()
                 if (!busy) onSubmit()
@@ -103,18 +123,28 @@ function keepTabInside(event: KeyboardEvent, dialog: HTMLElement | null): KeyAns
   return 'taken'
 }
 
-/** Moves the focus to the first field, and back to where it was when the form goes. */
-function useFocusInside(dialog: React.RefObject<HTMLElement | null>) {
+/** Moves the focus to the first of these elements, and back to where it was when the form goes. */
+function useFocusInside(dialog: RefObject<HTMLElement | null>, selector: string) {
   const [before] = useState(() => document.activeElement as HTMLElement | null)
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
-      const inputs = [...(dialog.current?.querySelectorAll<HTMLElement>('input:enabled') ?? [])]
-      const first = inputs.find(isVisible) ?? dialog.current
+      const elements = [...(dialog.current?.querySelectorAll<HTMLElement>(selector) ?? [])]
+      const first = elements.find(isVisible) ?? dialog.current
       first?.focus()
     })
     return () => {
       cancelAnimationFrame(frame)
       before?.focus({ preventScroll: true })
     }
-  }, [dialog, before])
+  }, [dialog, selector, before])
+}
+
+/** A field that is disabled while the form is sent loses the focus; after a failure the user goes on from there. */
+function useFocusAfterwards(dialog: RefObject<HTMLElement | null>, busy: boolean) {
+  const focused = useRef<Element | null>(null)
+  useLayoutEffect(() => {
+    if (busy) focused.current = document.activeElement
+    else if (document.activeElement === document.body && dialog.current?.contains(focused.current))
+      (focused.current as HTMLElement).focus()
+  }, [dialog, busy])
 }

@@ -1,4 +1,5 @@
 import { type ComponentProps, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { formatNumber } from '../format'
 import { joinClasses } from './classes'
 import { digitsOf, pasteAs, refuseOtherCharacters, wholeAmountOf } from './digits'
@@ -30,7 +31,10 @@ export function NumberInput({ value, onChange, label, className, placeholder = '
       onFocus={(event) => {
         // A cost may come with a fraction; only an edit changes it.
         const digits = value === 0 ? '' : String(Math.round(value))
-        setDraft(digits)
+        // Selected at once: the first key may come before the next frame, and would be added to the amount.
+        flushSync(() => setDraft(digits))
+        event.target.select()
+        // And again after a mouse press, which places the caret.
         selectIfUnchanged(event.target, digits)
         input.onFocus?.(event)
       }}

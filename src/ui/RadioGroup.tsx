@@ -1,7 +1,16 @@
 import type { KeyboardEvent, ReactNode } from 'react'
 import { ALL_ARROWS, itemByArrow } from './arrowKeys'
+import type { Tone } from './tones'
 
-export type RadioOption<Value> = { value: Value; label: string; disabled?: boolean }
+export type RadioOption<Value> = {
+  value: Value
+  label: string
+  disabled?: boolean
+  /** The tooltip. */
+  title?: string
+  /** Its colour while chosen. */
+  tone?: Tone
+}
 
 type RadioGroupProps<Value, Option extends RadioOption<Value>> = {
   label: string
@@ -9,6 +18,8 @@ type RadioGroupProps<Value, Option extends RadioOption<Value>> = {
   value: Value | null
   options: readonly Option[]
   onChange: (value: Value) => void
+  /** Enter on the option that is chosen already. */
+  onConfirm?: () => void
   className: string
   disabled?: boolean
   /** What an option shows; its label unless given. */
@@ -21,14 +32,22 @@ export function RadioGroup<Value extends string | number, Option extends RadioOp
   value,
   options,
   onChange,
+  onConfirm,
   className,
   disabled = false,
   children = (option) => option.label,
 }: RadioGroupProps<Value, Option>) {
   const enabled = options.filter((option) => !option.disabled)
+  function press(event: KeyboardEvent<HTMLElement>) {
+    const isOnChosen = (event.target as HTMLElement).ariaChecked === 'true'
+    if (event.key !== 'Enter' || !onConfirm || !isOnChosen) return chooseByArrow(event)
+    // A scanner's Enter has been dealt with.
+    if (!event.repeat && !event.defaultPrevented) onConfirm()
+    event.preventDefault()
+  }
   const tabStop = enabled.find((option) => option.value === value) ?? enabled[0]
   return (
-    <div className={className} role="radiogroup" aria-label={label} onKeyDown={chooseByArrow}>
+    <div className={className} role="radiogroup" aria-label={label} onKeyDown={press}>
       {options.map((option) => {
         const checked = option.value === value
         return (
@@ -38,6 +57,8 @@ export function RadioGroup<Value extends string | number, Option extends RadioOp
             {...{ role: 'radio', 'aria-checked': checked }}
             tabIndex={option === tabStop ? 0 : -1}
             disabled={disabled || option.disabled}
+            title={option.title}
+            data-tone={option.tone}
             onClick={() => onChange(option.value)}
           >
             {children(option, checked)}

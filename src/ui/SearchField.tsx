@@ -1,25 +1,43 @@
 import { LoaderCircle, ScanBarcode, Search, X } from 'lucide-react'
-import type { KeyboardEvent, Ref } from 'react'
+import type { ComponentProps, KeyboardEvent, ReactNode } from 'react'
+import type { Icon } from '../shell/icon'
 import { joinClasses } from './classes'
 import { IconButton } from './IconButton'
 
-type SearchFieldProps = {
-  ref?: Ref<HTMLInputElement>
+type SearchFieldProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'onSubmit' | 'type'> & {
   value: string
   onChange: (value: string) => void
-  /** Also the field's name. */
   placeholder: string
+  /** The field's name; the placeholder unless given. */
+  label?: string
   onSubmit?: (value: string) => void
   busy?: boolean
   /** Says that the field takes a scanner's codes. */
   scanner?: boolean
-  className?: string
+  /** What is searched for, in place of the magnifying glass. */
+  icon?: Icon
+  /** Stands at the end while the field is empty, such as the key that leads to it. */
+  children?: ReactNode
 }
 
 export function SearchField(props: SearchFieldProps) {
-  const { ref, value, onChange, placeholder, onSubmit, busy = false, scanner = false, className } = props
-  function press(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing) return
+  const {
+    value,
+    onChange,
+    placeholder,
+    label = placeholder,
+    onSubmit,
+    busy = false,
+    scanner = false,
+    icon: FieldIcon = Search,
+    children,
+    className,
+    onKeyDown,
+    ...input
+  } = props
+  function press(event: KeyboardEvent<HTMLInputElement>) {
+    onKeyDown?.(event)
+    if (event.nativeEvent.isComposing || event.defaultPrevented) return
     if (event.key === 'Enter' && onSubmit) {
       event.preventDefault()
       onSubmit(value)
@@ -33,15 +51,15 @@ export function SearchField(props: SearchFieldProps) {
   }
   return (
     <label className={joinClasses('k-search', className)} data-nontransactional>
-      {busy ? <LoaderCircle className="i k-spin" /> : <Search className="i" />}
+      {busy ? <LoaderCircle className="i k-spin" /> : <FieldIcon className="i" />}
       <input
-        ref={ref}
+        autoComplete="off"
+        spellCheck={false}
+        {...input}
         type="search"
         value={value}
         placeholder={placeholder}
-        aria-label={placeholder}
-        autoComplete="off"
-        spellCheck={false}
+        aria-label={label}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={press}
       />
@@ -50,11 +68,14 @@ export function SearchField(props: SearchFieldProps) {
           <X className="i s" />
         </IconButton>
       ) : (
-        scanner && (
-          <span role="img" aria-label="يدعم قارئ الباركود" title="يدعم قارئ الباركود">
-            <ScanBarcode className="i" />
-          </span>
-        )
+        <>
+          {children}
+          {scanner && (
+            <span role="img" aria-label="يدعم قارئ الباركود" title="يدعم قارئ الباركود">
+              <ScanBarcode className="i" />
+            </span>
+          )}
+        </>
       )}
     </label>
   )

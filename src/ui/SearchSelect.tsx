@@ -9,7 +9,13 @@ export type SearchSelectOption<Value extends string> = { value: Value; label: st
 
 type SearchSelectProps<Value extends string> = {
   label: string
-  value: Value
+  /** The list's name; the label unless given. */
+  listLabel?: string
+  /** Shown while nothing is chosen; the label unless given. */
+  placeholder?: string
+  emptyText?: string
+  /** One that is no option: nothing is chosen. */
+  value: Value | ''
   options: readonly SearchSelectOption<Value>[]
   onChange: (value: Value) => void
   icon?: Icon
@@ -21,7 +27,7 @@ type SearchSelectProps<Value extends string> = {
 
 /** A choice from a list that may be long: it can be searched, and walked through by keyboard. */
 export function SearchSelect<Value extends string>(props: SearchSelectProps<Value>) {
-  const { label, value, options, onChange, icon: ButtonIcon, menuWidth = 260, className } = props
+  const { label, listLabel = label, value, options, onChange, icon: ButtonIcon, menuWidth = 260, className } = props
   const button = useRef<HTMLButtonElement>(null)
   const [open, setOpen] = useState(false)
   const chosen = options.find((option) => option.value === value)
@@ -42,12 +48,13 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
         }}
       >
         {ButtonIcon && <ButtonIcon className="i" />}
-        <span className="k-cut">{chosen?.label ?? label}</span>
+        <span className="k-cut">{chosen?.label ?? props.placeholder ?? label}</span>
         <ChevronDown className="i s turns" />
       </button>
-      <Popover open={open} onClose={() => setOpen(false)} anchor={button} label={label} width={menuWidth}>
+      <Popover open={open} onClose={() => setOpen(false)} anchor={button} label={listLabel} width={menuWidth}>
         <OptionList
-          label={label}
+          label={listLabel}
+          emptyText={props.emptyText}
           value={value}
           options={options}
           searchable={props.searchable ?? options.length > 8}
@@ -64,13 +71,15 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
 
 type OptionListProps<Value extends string> = {
   label: string
-  value: Value
+  emptyText?: string
+  value: Value | ''
   options: readonly SearchSelectOption<Value>[]
   searchable: boolean
   onChoose: (value: Value) => void
 }
 
-function OptionList<Value extends string>({ label, value, options, searchable, onChoose }: OptionListProps<Value>) {
+function OptionList<Value extends string>(props: OptionListProps<Value>) {
+  const { label, emptyText = 'لا توجد نتائج', value, options, searchable, onChoose } = props
   const [search, setSearch] = useState('')
   const [highlight, setHighlight] = useState(() =>
     Math.max(
@@ -153,7 +162,7 @@ function OptionList<Value extends string>({ label, value, options, searchable, o
             {option === value && <Check className="i s" />}
           </button>
         ))}
-        {shown.length === 0 && <p>لا توجد نتائج</p>}
+        {shown.length === 0 && <p>{emptyText}</p>}
       </div>
     </div>
   )

@@ -8,12 +8,13 @@ type SelectFieldProps = Omit<ComponentProps<'select'>, 'value' | 'onChange' | 'c
   value: string
   onChange: (value: string) => void
   options: readonly SelectOption[]
-  placeholder: string
+  /** The entry for nothing chosen; without it there is always a choice. */
+  placeholder?: string
 }
 
 export const SelectField = ({ onChange, options, placeholder, className, ...select }: SelectFieldProps) => (
   <select {...select} className={joinClasses('k-select', className)} onChange={(event) => onChange(event.target.value)}>
-    <option value="">{placeholder}</option>
+    {placeholder && <option value="">{placeholder}</option>}
     {options.map(({ value, label }) => (
       <option key={value} value={value}>
         {label}

@@ -33,7 +33,7 @@ export function TabStrip<Id extends string>({ tabs, value, onChange, label, segm
     if (!next || next.disabled) return
     event.preventDefault()
     onChange(next.id)
-    strip.current?.querySelector<HTMLElement>(`[data-tab="${next.id}"]`)?.focus()
+    strip.current?.querySelector<HTMLElement>(`button[data-tab="${next.id}"]`)?.focus()
   }
 
   return (
@@ -66,9 +66,15 @@ export function TabStrip<Id extends string>({ tabs, value, onChange, label, segm
   )
 }
 
+/** It slides only to another tab; with a resized window or a wider count it is in its place at once. */
 function moveHighlight(strip: HTMLElement | null, highlight: HTMLElement | null) {
   const tab = strip?.querySelector<HTMLElement>('[aria-selected="true"]')
-  if (!highlight) return
-  highlight.style.width = `${tab?.offsetWidth ?? 0}px`
-  highlight.style.translate = `${tab?.offsetLeft ?? 0}px`
+  if (!tab?.offsetWidth || !highlight) return
+  const width = `${tab.offsetWidth}px`
+  const translate = `${tab.offsetLeft}px`
+  if (highlight.style.width === width && highlight.style.translate === translate) return
+  const { tab: from } = highlight.dataset
+  highlight.dataset.tab = tab.dataset.tab
+  highlight.style.transition = from && from !== tab.dataset.tab ? '' : 'none'
+  Object.assign(highlight.style, { width, translate })
 }

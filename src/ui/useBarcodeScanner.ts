@@ -9,7 +9,7 @@ const MIN_SCAN_LENGTH = 6
 type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey' | 'timeStamp'>
 
 /** Collects the keys of a scanner; gives the code with its closing Enter, if it is long enough. */
-export function createScanReader(minLength: number): (press: KeyPress) => string | null {
+export function createScanReader(minLength = MIN_SCAN_LENGTH): (press: KeyPress) => string | null {
   let code = ''
   let lastAt = Number.NEGATIVE_INFINITY
   return (press) => {
@@ -26,7 +26,7 @@ export function createScanReader(minLength: number): (press: KeyPress) => string
 }
 
 /** While enabled, calls the action with each code scanned outside a field. */
-export function useBarcodeScanner(onScan: (code: string) => void, enabled: boolean, minLength = MIN_SCAN_LENGTH): void {
+export function useBarcodeScanner(onScan: (code: string) => void, enabled: boolean, minLength?: number): void {
   const scan = useStable(onScan)
   useEffect(() => {
     if (!enabled) return

@@ -57,6 +57,7 @@ export const posContract: Contract<typeof pos> = {
     const tooMany = [{ product_id: 1, qty: 100_000, price: 10_000 }]
     expect(await pos.createOrder(sale({ lines: tooMany }))).toMatchObject({ stock_locked: true })
 
+    company.settings.salePlaces = true
     const [place] = (await pos.bootstrap()).storage_sources?.filter((source) => !source.automatic) ?? []
     const fromPlace = { storage_automatic: false, storage_location_id: place?.id ?? null }
     await expect(

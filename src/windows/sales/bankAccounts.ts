@@ -24,3 +24,11 @@ export function listBankAccounts(accounts: PaymentAccount[], branchId: number | 
     .map(({ id, name, branch_name }) => ({ id, name, branch: branches.size > 1 ? (branch_name ?? null) : null }))
     .sort((a, b) => byName.compare(a.branch ?? '', b.branch ?? '') || byName.compare(a.name, b.name))
 }
+
+/** The chosen account while it is listed, else the usual one, else the only one there is. */
+export function pickBankAccount(accounts: ListedBankAccount[], chosen: number | null, usual: number | null) {
+  const isListed = (id: number | null) => accounts.some((account) => account.id === id)
+  if (accounts.length === 0 || isListed(chosen)) return chosen
+  if (isListed(usual)) return usual
+  return accounts.length === 1 ? (accounts[0]?.id ?? null) : null
+}

@@ -84,7 +84,7 @@ export function OrderDetailsDrawer(props: OrderDetailsDrawerProps) {
               </button>
             )}
             {offers.cancel && (
-              <button type="button" className="k-btn danger-quiet" onClick={act('cancel')}>
+              <button type="button" className="k-btn danger-quiet ms-auto" onClick={act('cancel')}>
                 إلغاء
               </button>
             )}

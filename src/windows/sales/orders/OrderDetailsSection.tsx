@@ -89,7 +89,7 @@ function Shipping({ order, agent, canAssign, onAction }: ShippingProps) {
         label="المندوب"
         value={
           <>
-            {agent ?? <span className="k-faint">غير معيّن</span>}
+            {agent || <span className="k-faint">غير معيّن</span>}
             {mayAssign && <PillButton label={agent ? 'تغيير' : 'تعيين'} onClick={() => onAction('agent', order.id)} />}
           </>
         }

@@ -20,7 +20,9 @@ import { useStable } from '../../../ui/useStable'
 import { OrderBulkTools } from './OrderBulkTools'
 import { OrderDetailsDrawer } from './OrderDetailsDrawer'
 import { OrderFilterFields } from './OrderFilterFields'
+import { OrderPaymentDialog } from './OrderPaymentDialog'
 import { type OrderQuestion, OrderQuestions, useOrderBatchWrites } from './OrderQuestions'
+import { OrderQuickEditLoader } from './OrderQuickEditLoader'
 import { OrderRowActions } from './OrderRowActions'
 import { OpenInvoiceStore } from './openInvoiceStore'
 import { type OrderAction, useOrderRights } from './orderActions'
@@ -28,6 +30,8 @@ import { orderColumns } from './orderColumns'
 import { EMPTY_ORDER_FILTERS, type OrderFilters, orderFiltersToApi } from './orderFilters'
 import { ORDER_TAB_LABELS, ORDER_TAB_PERMISSIONS } from './orderStatus'
 import { useOrderCounts, useOrderLookups, useOrdersList } from './queries'
+import { ShippingReceiptDialog } from './ShippingReceiptDialog'
+import type { ShippingScan } from './shippingScan'
 import { useOrderScan } from './useOrderScan'
 import { useCancelOrder } from './writes'
 
@@ -256,6 +260,16 @@ export function OrdersWindow() {
         busy={cancel.isPending}
         onConfirm={() => form?.kind === 'cancel' && cancel.mutate(form.id, { onSettled: closeForm })}
         onClose={closeForm}
+      />
+      <OrderPaymentDialog orderId={form?.kind === 'pay' ? form.id : null} onClose={closeForm} />
+      {form?.kind === 'edit' && <OrderQuickEditLoader orderId={form.id} onClose={closeForm} />}
+      <ShippingReceiptDialog
+        scan={form?.kind === 'receipt' ? form.scan : null}
+        onClose={closeForm}
+        onShowDetails={(id) => {
+          closeForm()
+          setDetailsId(id)
+        }}
       />
     </div>
   )

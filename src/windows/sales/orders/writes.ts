@@ -7,8 +7,8 @@ import {
   orders,
 } from '../../../api/kestav/orders'
 import { toast } from '../../../state/toasts'
-import { formatMoney } from '../../../ui/formatMoney'
 import { useWrite } from '../../../ui/useWrite'
+import { paymentReport } from './orderPayment'
 import { orderStatusDisplay } from './orderStatus'
 import { orderQueryKeys } from './queries'
 
@@ -87,10 +87,7 @@ export const useAssignShippingParty = () =>
 export const usePayOrder = () =>
   useWrite({
     send: (payment: OrderPaymentRequest) => orders.pay(payment),
-    success: ({ orderId }, { order }) =>
-      order && order.remaining > 0
-        ? `تم تسديد جزء من الطلب #${orderId} — المتبقي ${formatMoney(order.remaining)}`
-        : `تم تسديد الطلب #${orderId} بالكامل.`,
+    success: ({ orderId }, { order }) => paymentReport(orderId, order?.remaining ?? 0),
     failureInForm: true,
     refreshes: ['orders', 'shipping', 'customers', 'finance', 'reports', 'products', 'pos'],
   })

@@ -1,0 +1,224 @@
+import type { Locator, Page } from '@playwright/test'
+import { isLive, type Order, paidOn, totalOf } from '../dev/server/company/sales'
+import type { DevServer } from '../dev/server/server'
+import { expect, openWindow, signIn, test } from './application'
+import { scan } from './gallery'
+
+/** An unpaid order of the first branch, whose goods have been taken from the stock. */
+function unpaidOrder({ company }: DevServer, suits: (order: Order) => boolean = () => true): Order {
+  const order = company.orders.rows.findLast(
+    (order) =>
+      order.branch_id === 1 &&
+      order.status === 'تم الطلب' &&
+      !order.is_stock_locked &&
+      paidOn(order) === 0 &&
+      totalOf(order) > 10_000 &&
+      suits(order),
+  )
+  if (!order) throw new Error('the sample company has no such order')
+  return order
+}
+
+/** Finds the order in its window and starts something from the menu of its row. */
+async function startFromRow(page: Page, order: Order, action: string): Promise<Locator> {
+  const window = await openWindow(page, 'الطلبات', 'إدارة الطلبات')
+  await window.getByRole('searchbox').fill(String(order.id))
+  await window.getByRole('button', { name: `إجراءات الطلب ${order.id}` }).click()
+  await page.getByRole('menuitem', { name: action, exact: true }).click()
+  return page.locator('[data-kestav-modal]')
+}
+
+test('a part payment is divided over two accounts', async ({ page, server }) => {
+  const order = unpaidOrder(server)
+  const dialog = await startFromRow(page, order, 'تسديد')
+  await dialog.getByRole('radio', { name: 'تسديد جزئي' }).click()
+  await dialog.getByLabel('مبلغ التسديد الجزئي').fill('5000')
+  await dialog.getByRole('button', { name: 'تقسيم الدفعة على أكثر من حساب' }).click()
+  await expect(dialog.getByText('مطابق ✓')).toBeVisible()
+  await dialog.getByLabel('مبلغ الدفعة 1').fill('2000')
+  await expect(dialog.getByText('متبقٍ 3,000 د.ع')).toBeVisible()
+  await dialog.getByRole('button', { name: 'الباقي' }).last().click()
+  await dialog.getByRole('button', { name: 'المقترح' }).click()
+  await expect(dialog.getByLabel('أجرة التوصيل')).toHaveValue(/^[58],000$/)
+  await page.keyboard.press('Control+Enter')
+
+  await expect(page.getByText(`تم تسديد جزء من الطلب #${order.id}`)).toBeVisible()
+  await expect(dialog).toBeHidden()
+  expect(order.payments.map(({ amount }) => amount)).toEqual([2_000, 3_000])
+  expect(new Set(order.payments.map((payment) => payment.treasury_account_id)).size).toBe(2)
+})
+
+test('a payment whose confirmation is lost is not collected twice', async ({ page, server }) => {
+  const order = unpaidOrder(server)
+  const dialog = await startFromRow(page, order, 'تسديد')
+  const confirm = dialog.getByRole('button', { name: 'تأكيد التسديد' })
+  await dialog.getByRole('radio', { name: 'تسديد جزئي' }).click()
+  await dialog.getByLabel('مبلغ التسديد الجزئي').fill('5000')
+
+  // Nothing has arrived: the form stays as it is and may be sent again.
+  server.next('/orders/payment', { before: 503 })
+  await confirm.click()
+  await expect(dialog.getByRole('alert')).toContainText('حدث خطأ في خادم KESTAV')
+  await expect(confirm).toBeEnabled()
+
+  server.next('/orders/payment', { after: 'drop' })
+  await confirm.dblclick()
+  await expect(dialog.getByRole('alert')).toContainText('لا يوجد اتصال بـ KESTAV')
+  await expect(confirm).toBeDisabled()
+  await expect(page.getByText(`تم تسديد جزء من الطلب #${order.id}`)).toBeVisible({ timeout: 20_000 })
+  await expect(dialog.getByRole('alert')).toHaveText('أدخل مبلغ التسديد الجزئي.')
+  await page.keyboard.press('Control+Enter')
+  expect(paidOn(order)).toBe(5_000)
+
+  // The whole rest, answered with a failure after it was taken.
+  await dialog.getByRole('radio', { name: 'تسديد كامل' }).click()
+  server.next('/orders/payment', { after: 500 })
+  await confirm.click()
+  await expect(dialog.getByRole('alert')).toHaveText('هذا الطلب مسدد بالكامل.')
+  await expect(confirm).toBeDisabled()
+  expect(paidOn(order)).toBe(totalOf(order))
+  expect(server.received('/orders/payment')).toHaveLength(3)
+})
+
+test('waybills are recorded with the scanner alone, under an Arabic keyboard layout', async ({ page, server }) => {
+  const order = unpaidOrder(server)
+  order.items = order.items.slice(0, 1).map((item) => ({ ...item, quantity: 3 }))
+  const window = await openWindow(page, 'الطلبات', 'إدارة الطلبات')
+  await expect(window.getByRole('row').nth(1)).toBeVisible()
+
+  await scan(page, String(order.id))
+  const dialog = page.getByRole('dialog', { name: `باركود شركة النقل — الطلب #${order.id}` })
+  await expect(dialog.getByLabel(/^باركود الشحن/)).toHaveCount(3)
+  await dialog.getByLabel('شركة النقل').selectOption({ index: 1 })
+  await dialog.getByLabel('باركود الشحن 1').focus()
+  await scan(page, 'wa101')
+  await scan(page, 'wa101')
+  await expect(dialog.getByLabel('باركود الشحن 2')).toHaveAttribute('aria-invalid', 'true')
+  await dialog.getByLabel('باركود الشحن 2').focus()
+  await scan(page, 'wa102')
+  await expect(dialog.getByLabel('باركود الشحن 3')).toBeFocused()
+  await scan(page, 'wa103')
+
+  await expect(page.getByText(`الطلب #${order.id}: تم حفظ وصل شركة النقل وتحويله إلى جاري الشحن.`)).toBeVisible()
+  await expect(dialog).toBeHidden()
+  expect(order.waybills).toEqual(['wa101', 'wa102', 'wa103'])
+
+  // The next parcel, faster than the server: its number waits for the order, and the carrier is known by now.
+  const next = unpaidOrder(server)
+  next.items = next.items.slice(0, 1).map((item) => ({ ...item, quantity: 1 }))
+  server.next(`/orders/details/${next.id}`, { wait: 1_500 })
+  await scan(page, String(next.id))
+  await expect(page.getByLabel('باركود الشحن 1')).toBeFocused()
+  await scan(page, 'wa200')
+  await scan(page, 'wa201')
+  await expect(page.getByText(`الطلب #${next.id}: تم حفظ وصل شركة النقل`)).toBeVisible()
+  expect(next.waybills).toEqual(['wa201'])
+})
+
+test.describe('without the right to set prices', () => {
+  test.use({ user: 'noor.s' })
+
+  test('quick edit changes what it may, and survives a right that was taken away', async ({ page, server }) => {
+    const order = unpaidOrder(server)
+    const noor = server.company.userNamed('noor.s')
+    const dialog = await startFromRow(page, order, 'تعديل سريع')
+    await expect(dialog.getByLabel(/^سعر/)).toHaveCount(0)
+    await expect(dialog.getByLabel('إضافة منتج للطلب')).toHaveCount(0)
+
+    await dialog.getByLabel('ملاحظات الطلب').fill('يتصل قبل التوصيل')
+    noor.overrides.set('manage_orders', 'deny')
+    await dialog.getByRole('button', { name: 'حفظ التعديلات' }).click()
+    await expect(dialog.getByRole('alert')).toHaveText('ليست لديك صلاحية لهذه العملية.')
+    await expect(dialog.getByLabel('ملاحظات الطلب')).toHaveValue('يتصل قبل التوصيل')
+    noor.overrides.clear()
+
+    // More than the branch has: the order is saved, and waits for its goods.
+    await dialog.getByLabel(/^كمية/).first().fill('9999')
+    await page.keyboard.press('Enter')
+    await expect(page.getByText('الكمية المتوفرة لا تكفي؛ الطلب بانتظار المخزون.')).toBeVisible()
+    await expect(dialog).toBeHidden()
+    expect(order).toMatchObject({ note: 'يتصل قبل التوصيل', is_stock_locked: true })
+  })
+})
+
+test('quick edit adds, exchanges and keeps what nobody confirmed leaving', async ({ page, server }) => {
+  const order = unpaidOrder(server, (order) => order.items.length === 1)
+  const [item] = order.items
+  const [added, other] = server.company.products.rows.filter(
+    (product) => product.active && product.pos_visible && product.id !== item?.product_id,
+  )
+  if (!added || !other) throw new Error('the sample company has no products')
+  const dialog = await startFromRow(page, order, 'تعديل سريع')
+  const search = dialog.getByLabel('إضافة منتج للطلب')
+  await search.focus()
+  await scan(page, added.barcode)
+  await dialog.getByRole('button', { name: added.name }).click()
+  await expect(dialog.getByRole('heading', { name: 'منتجات الطلب (2)' })).toBeVisible()
+  await dialog
+    .getByRole('button', { name: /^تبديل/ })
+    .first()
+    .click()
+  await expect(search).toBeFocused()
+  await search.fill(other.barcode)
+  await dialog.getByRole('button', { name: other.name }).click()
+
+  await page.keyboard.press('Escape')
+  await dialog.getByRole('button', { name: 'متابعة التعديل' }).click()
+  expect(server.received('/orders/quick-edit')).toHaveLength(0)
+  await page.keyboard.press('Control+Enter')
+  await expect(page.getByText(`تم حفظ تعديلات الطلب #${order.id}.`)).toBeVisible()
+  expect(order.items.map(({ product_id }) => product_id)).toEqual([other.id, added.id])
+})
+
+test('orders are handed over by scanned and pasted codes', async ({ page, server }) => {
+  const orders = server.company.orders.rows
+    .filter((order) => order.branch_id === 1 && order.status === 'تم الطلب' && !order.is_stock_locked)
+    .slice(-4)
+  const [first, second, third, fourth] = orders.map(({ id }) => id)
+  const window = await openWindow(page, 'الطلبات', 'إدارة الطلبات')
+  await window.getByRole('button', { name: 'تسليم وإسناد' }).click()
+  const dialog = page.getByRole('dialog', { name: 'تسليم وإسناد الطلبات' })
+  const codes = dialog.getByLabel(/^امسح باركود الطلب/)
+  await expect(codes).toBeFocused()
+  await scan(page, String(first))
+  await expect(dialog.getByRole('listitem')).toHaveText([RegExp(`#${first}`)])
+
+  await codes.evaluate((field, text) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', text)
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, `#${first}، ${second}\n${third} 999999`)
+  await expect(dialog.getByRole('listitem')).toHaveCount(3)
+  await expect(dialog.getByText('لم يُعثر على: 999999')).toBeVisible()
+  await dialog.getByRole('button', { name: `إزالة ${second}` }).click()
+
+  // A scan while the button has the focus adds the order, and doesn't confirm.
+  await dialog.getByRole('radio', { name: 'تسليم لشركة نقل' }).click()
+  const confirm = dialog.getByRole('button', { name: 'إنشاء كشف التسليم' })
+  await confirm.focus()
+  await scan(page, String(fourth))
+  await expect(dialog.getByRole('listitem')).toHaveCount(3)
+  await confirm.click()
+  await expect(page.getByText(/^تم إنشاء كشف التسليم/)).toBeVisible()
+  await expect(dialog).toBeHidden()
+  const [sent] = server.received('/api/v1/desktop/shipping-center/handover')
+  expect(sent?.body).toMatchObject({ order_ids: [first, third, fourth] })
+  expect(orders.map((order) => order.status === 'جاري الشحن')).toEqual([true, false, true, true])
+})
+
+test('a session that ends in the middle of a form leads to a free sign-in form', async ({ page, server }) => {
+  const order = unpaidOrder(server)
+  const dialog = await startFromRow(page, order, 'تسديد')
+  const confirm = dialog.getByRole('button', { name: 'تأكيد التسديد' })
+  await expect(confirm).toBeEnabled()
+  server.endSessions()
+  await confirm.click()
+  await expect(page.getByText('انتهت الجلسة، سجّل الدخول من جديد.')).toBeVisible()
+  await expect(dialog).toHaveCount(0)
+
+  await signIn(page, server, 'zainab.k')
+  await startFromRow(page, order, 'تسديد')
+  await confirm.click()
+  await expect(page.getByText(`تم تسديد الطلب #${order.id} بالكامل.`)).toBeVisible()
+  expect(isLive(order) && paidOn(order)).toBe(totalOf(order))
+})

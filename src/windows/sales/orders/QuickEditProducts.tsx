@@ -1,0 +1,148 @@
+import { Repeat2, Trash2 } from 'lucide-react'
+import { useRef, useState } from 'react'
+import type { PosProduct } from '../../../api/kestav/pos'
+import { usePermission } from '../../../state/session'
+import { IconButton } from '../../../ui/IconButton'
+import { Money } from '../../../ui/Money'
+import { NumberInput } from '../../../ui/NumberInput'
+import { SelectField } from '../../../ui/SelectField'
+import { QuickEditSearch } from './QuickEditSearch'
+import { type EditLine, lineOf, withOption } from './quickEdit'
+
+type QuickEditProductsProps = {
+  lines: readonly EditLine[]
+  onChange: (lines: readonly EditLine[]) => void
+  canEditPrice: boolean
+}
+
+const CELL_INPUT = 'h-8 px-1 text-sm'
+
+/** The product lines of an order; with the catalogue at hand they can be added to and exchanged. */
+export function QuickEditProducts({ lines, onChange, canEditPrice }: QuickEditProductsProps) {
+  const hasCatalogue = usePermission('view_pos')
+  const [search, setSearch] = useState('')
+  const searchField = useRef<HTMLInputElement>(null)
+  const nextKey = useRef(lines.length)
+  const [replacedKey, setReplacedKey] = useState<number | null>(null)
+  const replaced = lines.find(({ key }) => key === replacedKey)
+
+  const replace = (changed: EditLine) => onChange(lines.map((line) => (line.key === changed.key ? changed : line)))
+  function choose(product: PosProduct) {
+    const added = lineOf(product, nextKey.current)
+    nextKey.current += 1
+    onChange(replaced ? lines.map((line) => (line === replaced ? added : line)) : [...lines, added])
+    endSearch()
+  }
+  function endSearch() {
+    setReplacedKey(null)
+    setSearch('')
+  }
+  function startReplacing({ key }: EditLine) {
+    setReplacedKey(key)
+    setSearch('')
+    searchField.current?.focus()
+  }
+
+  return (
+    <section className="flex flex-col gap-2">
+      <h3 className="font-semibold">منتجات الطلب ({lines.length})</h3>
+      {hasCatalogue && (
+        <>
+          {replaced && (
+            <p className="k-note items-center">
+              <span className="k-grow">اختر المنتج البديل لـ{replaced.name}</span>
+              <button type="button" className="k-btn sm" onClick={endSearch}>
+                إلغاء التبديل
+              </button>
+            </p>
+          )}
+          <QuickEditSearch ref={searchField} text={search} onText={setSearch} onChoose={choose} />
+        </>
+      )}
+      {lines.length === 0 ? (
+        <p className="k-state">أضف منتجاً للطلب.</p>
+      ) : (
+        <div className="k-panel overflow-hidden">
+          <table className="k-table" aria-label="منتجات تعديل الطلب">
+            <thead>
+              <tr>
+                <th>المنتج</th>
+                <th className="w-[96px]">الكمية</th>
+                <th className="w-[132px]">السعر</th>
+                <th className="w-[120px]">الإجمالي</th>
+                <th className="w-[84px]" />
+              </tr>
+            </thead>
+            <tbody>
+              {lines.map((line) => (
+                <tr key={line.key}>
+                  <td>
+                    <div>{line.name}</div>
+                    <LineOption line={line} onChange={replace} />
+                  </td>
+                  <td>
+                    <input
+                      type="number"
+                      className={`k-input num ${CELL_INPUT} [&::-webkit-inner-spin-button]:appearance-none`}
+                      aria-label={`كمية ${line.name}`}
+                      min={1}
+                      step={1}
+                      value={line.quantity || ''}
+                      onChange={({ target }) => replace({ ...line, quantity: target.valueAsNumber || 0 })}
+                      // The wheel scrolls the order; it must not change what it passes.
+                      onWheel={({ currentTarget }) => currentTarget.blur()}
+                    />
+                  </td>
+                  <td>
+                    {canEditPrice ? (
+                      <NumberInput
+                        className={CELL_INPUT}
+                        label={`سعر ${line.name}`}
+                        value={line.price}
+                        onChange={(price) => replace({ ...line, price })}
+                      />
+                    ) : (
+                      <Money amount={line.price} />
+                    )}
+                  </td>
+                  <td>
+                    <Money amount={line.quantity * line.price} />
+                  </td>
+                  <td className="whitespace-nowrap">
+                    {hasCatalogue && (
+                      <IconButton label={`تبديل ${line.name}`} size="small" onClick={() => startReplacing(line)}>
+                        <Repeat2 className="i s" />
+                      </IconButton>
+                    )}
+                    <IconButton
+                      label={`حذف ${line.name}`}
+                      tone="danger"
+                      size="small"
+                      onClick={() => onChange(lines.filter((other) => other !== line))}
+                    >
+                      <Trash2 className="i s" />
+                    </IconButton>
+                  </td>
+                </tr>
+              ))}
+            </tbody>
+          </table>
+        </div>
+      )}
+    </section>
+  )
+}
+
+function LineOption({ line, onChange }: { line: EditLine; onChange: (line: EditLine) => void }) {
+  if (line.options.length === 0) return line.option && <div className="sub">الخيار: {line.option}</div>
+  const isColor = line.options.every(({ attributes = {} }) => Object.keys(attributes).every((name) => name === 'اللون'))
+  return (
+    <SelectField
+      className="mt-1 h-8 w-auto max-w-full text-sm"
+      aria-label={`${isColor ? 'لون' : 'خيار'} ${line.name}`}
+      value={line.option}
+      onChange={(name) => onChange(withOption(line, name))}
+      options={line.options.map(({ name, qty }) => ({ value: name, label: `${name} · ${qty ?? 0}` }))}
+    />
+  )
+}

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import type { OrderDetails } from '../../../api/kestav/orders'
+import {
+  deliveryCharges,
+  lineOf,
+  type QuickEditForm,
+  quickEditOf,
+  quickEditRequest,
+  validateQuickEdit,
+  withOption,
+} from './quickEdit'
+
+const item = { id: 1, product_id: 5, name: 'سماعة', qty: 2, price: 100, total: 200 }
+const details = {
+  order: { id: 1, customer: ' زينب ', phone: '0770', phone2: '', total: 220, discount_amount: 10, note: ' ' },
+  items: [item],
+} as OrderDetails
+const form = quickEditOf(details)
+const [line] = form.lines
+
+test('an order keeps the delivery charges that its total held', () => {
+  expect(deliveryCharges(details)).toBe(30)
+  expect(deliveryCharges({ ...details, items: [{ ...item, price: 500 }] })).toBe(0)
+})
+
+test.each<[string, Partial<QuickEditForm>, string | null]>([
+  ['without a phone number', { customer: { ...form.customer, phone: ' ' } }, 'اسم الزبون ورقم الهاتف مطلوبان.'],
+  ['without products', { lines: [] }, 'أضف منتجاً واحداً على الأقل وتحقق من الكمية والسعر.'],
+  ...[{ productId: 0 }, { quantity: 1.5 }, { quantity: 0 }, { price: 0 }].map(
+    (fault): [string, Partial<QuickEditForm>, string] => [
+      `with a line of ${JSON.stringify(fault)}`,
+      { lines: [{ ...(line as NonNullable<typeof line>), ...fault }] },
+      'أضف منتجاً واحداً على الأقل وتحقق من الكمية والسعر.',
+    ],
+  ),
+  ['with too high a discount', { discount: 201 }, 'الخصم يجب أن لا يتجاوز مجموع المنتجات.'],
+  ['that costs nothing', { discount: 200 }, null],
+])('an order %s', (_name, change, message) => expect(validateQuickEdit({ ...form, ...change }, true)).toBe(message))
+
+test('only who may edit the customer sends one', () => {
+  expect(validateQuickEdit({ ...form, customer: { ...form.customer, name: '' } }, false)).toBe(null)
+  expect(quickEditRequest(form, false)).toEqual({
+    note: null,
+    discount_amount: 10,
+    items: [{ product_id: 5, qty: 2, price: 100, color: '', sale_mode: 'normal' }],
+  })
+  expect(quickEditRequest(form, true).customer).toMatchObject({ name: 'زينب', phone: '0770' })
+})
+
+test('an option brings its own price', () => {
+  const colors = [
+    { name: 'أسود', sale_price: 90 },
+    { name: 'أبيض', sale_price: null },
+    { name: 'أحمر', sale_price: 95 },
+  ]
+  const added = lineOf({ id: 7, name: 'شاحن', price: 80, colors } as Parameters<typeof lineOf>[0], 3)
+  expect(added).toMatchObject({ option: 'أسود', price: 90, quantity: 1 })
+  expect(withOption(added, 'أبيض')).toMatchObject({ option: 'أبيض', price: 90 })
+  expect(withOption(added, 'أحمر')).toMatchObject({ option: 'أحمر', price: 95 })
+})

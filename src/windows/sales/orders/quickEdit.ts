@@ -1,0 +1,113 @@
+import type { OrderDetails, OrderQuickEdit } from '../../../api/kestav/orders'
+import type { PosProduct, PosProductOption } from '../../../api/kestav/pos'
+
+export type EditLine = {
+  key: number
+  /** 0: the product no longer exists. */
+  productId: number
+  name: string
+  quantity: number
+  price: number
+  option: string
+  saleMode: string
+  /** What may be chosen; only for products added here. */
+  options: readonly PosProductOption[]
+}
+
+export type QuickEditForm = {
+  customer: Record<'name' | 'phone' | 'phone2' | 'city' | 'address', string>
+  lines: readonly EditLine[]
+  note: string
+  discount: number
+}
+
+export const CUSTOMER_FIELDS = [
+  { name: 'name', label: 'اسم الزبون', maxLength: 150 },
+  { name: 'phone', label: 'الهاتف', maxLength: 20 },
+  { name: 'phone2', label: 'هاتف إضافي', maxLength: 20 },
+  { name: 'city', label: 'المحافظة', maxLength: 100 },
+  { name: 'address', label: 'العنوان', maxLength: 255 },
+] as const
+
+export const quickEditOf = ({ order, items }: OrderDetails): QuickEditForm => ({
+  customer: {
+    name: order.customer ?? '',
+    phone: order.phone ?? '',
+    phone2: order.phone2,
+    city: order.city ?? '',
+    address: order.address ?? '',
+  },
+  lines: items.map((item, key) => ({
+    key,
+    productId: item.product_id ?? 0,
+    name: item.name || 'منتج',
+    quantity: item.qty,
+    price: item.price ?? 0,
+    option: item.variant_color ?? '',
+    saleMode: item.sale_mode || 'normal',
+    options: [],
+  })),
+  note: order.note ?? '',
+  discount: order.discount_amount ?? 0,
+})
+
+export const lineOf = (product: PosProduct, key: number): EditLine => ({
+  key,
+  productId: product.id,
+  name: product.name,
+  quantity: 1,
+  price: product.colors[0]?.sale_price ?? product.price,
+  option: product.colors[0]?.name ?? '',
+  saleMode: 'normal',
+  options: product.colors,
+})
+
+export const withOption = (line: EditLine, name: string): EditLine => {
+  const option = line.options.find((option) => option.name === name)
+  return { ...line, option: name, price: option?.sale_price ?? line.price }
+}
+
+export const productsSum = (lines: readonly Pick<EditLine, 'quantity' | 'price'>[]) =>
+  lines.reduce((sum, { quantity, price }) => sum + quantity * price, 0)
+
+/** What the order's total holds beyond its products; it stays whatever is edited. */
+export const deliveryCharges = (details: OrderDetails) => {
+  const { lines, discount } = quickEditOf(details)
+  return Math.max(0, (details.order.total ?? 0) + discount - productsSum(lines))
+}
+
+const isCount = (value: number) => Number.isSafeInteger(value) && value > 0
+
+/** What stands against saving; null when nothing does. */
+export function validateQuickEdit({ customer, lines, discount }: QuickEditForm, withCustomer: boolean): string | null {
+  if (withCustomer && !(customer.name.trim() && customer.phone.trim())) return 'اسم الزبون ورقم الهاتف مطلوبان.'
+  const isComplete = (line: EditLine) => line.productId > 0 && isCount(line.quantity) && isCount(line.price)
+  if (lines.length === 0 || !lines.every(isComplete)) return 'أضف منتجاً واحداً على الأقل وتحقق من الكمية والسعر.'
+  if (!Number.isSafeInteger(discount) || discount < 0 || discount > productsSum(lines))
+    return 'الخصم يجب أن لا يتجاوز مجموع المنتجات.'
+  return null
+}
+
+export function quickEditRequest(form: QuickEditForm, withCustomer: boolean): OrderQuickEdit {
+  const { name, phone, phone2, city, address } = form.customer
+  return {
+    note: form.note.trim() || null,
+    discount_amount: form.discount,
+    items: form.lines.map(({ productId, quantity, price, option, saleMode }) => ({
+      product_id: productId,
+      qty: quantity,
+      price,
+      color: option,
+      sale_mode: saleMode,
+    })),
+    ...(withCustomer && {
+      customer: {
+        name: name.trim(),
+        phone: phone.trim(),
+        phone2: phone2.trim(),
+        city: city.trim(),
+        address: address.trim(),
+      },
+    }),
+  }
+}

@@ -1,0 +1,56 @@
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { LoaderCircle, Store } from 'lucide-react'
+import { branches } from '../../../api/kestav/branches'
+import { branchesMetaQuery } from '../../../shell/branchesMeta'
+import { toast } from '../../../state/toasts'
+import { failureMessage } from '../../../ui/failures'
+
+/** Asks for one branch while the user looks at all of them: stock and cash belong to a branch. */
+export function BranchChoiceBanner({ branchId }: { branchId: number | null | undefined }) {
+  const client = useQueryClient()
+  const { data } = useQuery({ ...branchesMetaQuery, enabled: branchId === null })
+  const choice = useMutation({
+    mutationFn: (branch_id: number) => branches.switchScope({ branch_id }),
+    onSuccess: () => client.invalidateQueries(),
+    onError: (error) => toast.error(failureMessage(error)),
+  })
+  const scope = data?.scope
+  if (branchId !== null || !scope || scope.branches.length < 2) return null
+  return (
+    <div
+      className="k-note flex-none flex-wrap items-center"
+      data-tone="warning"
+      role="alert"
+      aria-label="اختيار فرع البيع"
+    >
+      <Store className="i" />
+      <p className="k-grow">
+        <b className="font-semibold">اختر فرع البيع قبل البدء</b>
+        <br />
+        أنت تعرض «جميع الفروع»، والبيع يُسجَّل على فرع واحد محدد (مخزونه وصندوقه). اختر الفرع الذي تبيع منه.
+      </p>
+      {scope.can_switch ? (
+        <div className="k-toolbar flex-wrap">
+          {scope.branches.map(({ id, name }) => (
+            <button
+              key={id}
+              type="button"
+              className="k-btn sm"
+              disabled={choice.isPending}
+              onClick={() => choice.mutate(id)}
+            >
+              {choice.isPending && choice.variables === id ? (
+                <LoaderCircle className="i k-spin" />
+              ) : (
+                <Store className="i" />
+              )}
+              {name}
+            </button>
+          ))}
+        </div>
+      ) : (
+        <p>لا تملك صلاحية تبديل الفرع؛ راجع المدير.</p>
+      )}
+    </div>
+  )
+}

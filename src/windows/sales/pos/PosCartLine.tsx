@@ -1,0 +1,121 @@
+import { Minus, Plus, Trash2 } from 'lucide-react'
+import { memo, useEffect, useRef } from 'react'
+import { mediaUrl } from '../../../api/mediaUrl'
+import { formatNumber } from '../../../format'
+import { type CartLine, type CartStorageSource, CartStore } from '../../../state/cart'
+import { joinClasses } from '../../../ui/classes'
+import { DigitsField } from '../../../ui/DigitsField'
+import { FeatureExplainer } from '../../../ui/FeatureExplainer'
+import { IconButton } from '../../../ui/IconButton'
+import { LEAVING, useLeaving } from '../../../ui/Presence'
+import { SelectField } from '../../../ui/SelectField'
+import { selectIfUnchanged } from '../../../ui/selectIfUnchanged'
+import { ProductThumbnail } from '../ProductThumbnail'
+import { PosPriceCell } from './PosPriceCell'
+
+type PosCartLineProps = {
+  line: CartLine
+  /** The cart takes more of the product than there was. */
+  isShort: boolean
+  canEditPrice: boolean
+  showImage: boolean
+  serverUrl: string | null
+  /** When the line was added or increased, if it was the last one. */
+  addedAt: number | null
+  sources: readonly CartStorageSource[]
+  busy: boolean
+}
+
+export const PosCartLine = memo(function PosCartLine(props: PosCartLineProps) {
+  const { line, isShort, canEditPrice, showImage, serverUrl, addedAt, sources, busy } = props
+  const { key, name, qty, unitPrice } = line
+  const { setQty, setPrice, remove } = CartStore.getState()
+  const row = useRef<HTMLTableRowElement>(null)
+  const leaving = useLeaving(row)
+  useEffect(() => {
+    if (addedAt) row.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+  }, [addedAt])
+  return (
+    <tr ref={row} className={joinClasses(leaving && 'leaving')} {...(leaving && LEAVING)}>
+      <td>
+        {/* Begins anew with each addition. */}
+        {addedAt !== null && <span key={addedAt} className="flash" />}
+        <span className="k-toolbar">
+          {showImage && <ProductThumbnail src={mediaUrl(line.imageUrl, serverUrl)} size={40} />}
+          <span className="k-grow">
+            <b className="k-cut block font-medium" title={name}>
+              {name}
+            </b>
+            <small className={joinClasses('block text-2xs', isShort ? 'k-warn' : 'k-faint')}>
+              {line.saleMode === 'exchange' ? <b className="k-warn">استبدال</b> : 'بيع'}
+              {isShort
+                ? ` · المتوفر ${formatNumber(line.available)} — سيُقفل بانتظار المخزون`
+                : line.detail && ` · ${line.detail}`}
+            </small>
+            {sources.length > 0 && <LineSource line={line} sources={sources} busy={busy} />}
+          </span>
+        </span>
+      </td>
+      <td>
+        <span className="k-qty">
+          <button type="button" aria-label={`زيادة ${name}`} onClick={() => setQty(key, qty + 1)}>
+            <Plus className="i s" />
+          </button>
+          <DigitsField
+            aria-label={`كمية ${name}`}
+            maxLength={7}
+            value={String(qty)}
+            onChange={(digits) => setQty(key, Number(digits))}
+            onFocus={({ target }) => {
+              target.select()
+              // A mouse press places the caret afterwards.
+              selectIfUnchanged(target, target.value)
+            }}
+          />
+          <button type="button" aria-label={`إنقاص ${name}`} onClick={() => setQty(key, qty - 1)}>
+            <Minus className="i s" />
+          </button>
+        </span>
+      </td>
+      <td>
+        {canEditPrice ? (
+          <PosPriceCell value={unitPrice} label={`سعر ${name}`} onCommit={(price) => setPrice(key, price)} />
+        ) : (
+          formatNumber(unitPrice)
+        )}
+      </td>
+      <td>
+        <b>{formatNumber(unitPrice * qty)}</b>
+      </td>
+      <td className="act">
+        <IconButton label={`حذف ${name}`} size="small" onClick={() => remove(key)}>
+          <Trash2 className="i s" />
+        </IconButton>
+      </td>
+    </tr>
+  )
+})
+
+const AUTOMATIC = 'auto'
+
+function LineSource({ line, sources, busy }: Pick<PosCartLineProps, 'line' | 'sources' | 'busy'>) {
+  return (
+    <span className="mt-1 flex items-center gap-2">
+      <SelectField
+        className="h-7 w-auto max-w-[190px] text-xs"
+        aria-label={`مصدر ${line.name}`}
+        disabled={busy}
+        value={line.storageSource?.key ?? AUTOMATIC}
+        options={sources.map(({ key, name }) => ({ value: key, label: name }))}
+        onChange={(chosen) => {
+          const source = sources.find(({ key }) => key === chosen)
+          if (source) CartStore.getState().setStorageSource(line.key, source)
+        }}
+      />
+      <FeatureExplainer
+        label={`شرح مصدر ${line.name}`}
+        text="اترك المصدر تلقائياً ليسحب من مواقع البيع والتخزين المتاحة. إذا حددت مخزناً ينحصر السحب فيه؛ التالف والرواجع للمراجعة لا تتاح للبيع."
+      />
+    </span>
+  )
+}

@@ -1,0 +1,106 @@
+import { ScanBarcode, Trash2 } from 'lucide-react'
+import type { PosBootstrap } from '../../../api/kestav/pos'
+import { formatNumber } from '../../../format'
+import { CartStore, cartTotals } from '../../../state/cart'
+import { Presence } from '../../../ui/Presence'
+import { KeyCap } from '../KeyCap'
+import { PosSettingsStore } from '../posSettings'
+import { wantedOf } from './cartEntry'
+import { PosCartLine } from './PosCartLine'
+import { PosCartTotals } from './PosCartTotals'
+import { PosExecuteBar } from './PosExecuteBar'
+import { useFadingLines } from './useFadingLines'
+import { CART_FIGURES } from './usePosScanner'
+
+type PosCartPanelProps = {
+  /** Absent until loaded. */
+  bootstrap: PosBootstrap | undefined
+  serverUrl: string | null
+  /** The cart cannot be sold now. */
+  busy: boolean
+  /** The cart is being sold and has to stay as it is. */
+  isSelling: boolean
+  /** When the last sale was started, if it succeeded; else 0. */
+  soldAt: number
+  onCheckout: (print: boolean) => void
+  onLoadInvoice: () => void
+}
+
+const NO_SOURCES: NonNullable<PosBootstrap['storage_sources']> = []
+
+export function PosCartPanel({ bootstrap, serverUrl, isSelling, ...execute }: PosCartPanelProps) {
+  const lines = CartStore((s) => s.lines)
+  const editingOrderId = CartStore((s) => s.editingOrderId)
+  const lastAdded = CartStore((s) => s.lastAdded)
+  const showImages = PosSettingsStore((s) => s.showImages)
+  const drawn = useFadingLines(lines)
+  const { items } = cartTotals(lines, 'amount', 0)
+  const title = editingOrderId === null ? 'سلة المبيعات' : `تعديل الطلب #${editingOrderId}`
+  return (
+    <section className="k-panel k-card k-table-panel" aria-label={title} data-nontransactional {...CART_FIGURES}>
+      <header>
+        <h2>{title}</h2>
+        {/* Springs in again with each new number. */}
+        <span key={items} className="k-count k-pop">
+          {formatNumber(items)}
+        </span>
+        <button
+          type="button"
+          className="k-btn quiet sm end"
+          disabled={lines.length === 0}
+          inert={isSelling}
+          onClick={CartStore.getState().clearLines}
+        >
+          <Trash2 className="i" />
+          تفريغ السلة
+        </button>
+      </header>
+      <div className="scroll border-t border-line" inert={isSelling}>
+        <table className="k-table k-cart">
+          <thead>
+            <tr>
+              <th>المنتج</th>
+              <th className="w-[108px]">الكمية</th>
+              <th className="w-[96px]">السعر</th>
+              <th className="w-[92px]">المجموع</th>
+              <th className="act">
+                <span className="k-sr">حذف</span>
+              </th>
+            </tr>
+          </thead>
+          <tbody>
+            {drawn.map(({ line, isGone }) => (
+              <Presence key={line.key} open={!isGone}>
+                <PosCartLine
+                  line={line}
+                  isShort={line.available < wantedOf(lines, line.productId, line.color)}
+                  canEditPrice={bootstrap?.can_edit_price ?? false}
+                  showImage={showImages}
+                  serverUrl={serverUrl}
+                  addedAt={lastAdded?.key === line.key ? lastAdded.at : null}
+                  sources={bootstrap?.storage_sources ?? NO_SOURCES}
+                  busy={execute.busy}
+                />
+              </Presence>
+            ))}
+          </tbody>
+        </table>
+        {lines.length === 0 && <EmptyCart />}
+      </div>
+      <div className="k-total">
+        <PosCartTotals locked={isSelling} />
+        <PosExecuteBar {...execute} isSelling={isSelling} canPrint={bootstrap?.can_print ?? false} />
+      </div>
+    </section>
+  )
+}
+
+const EmptyCart = () => (
+  <div className="k-state">
+    <ScanBarcode className="i" />
+    <b>امسح الباركود أو اضغط + على منتج لإضافته</b>
+    <span>
+      <KeyCap text="F2" /> بحث منتج · <KeyCap text="F3" /> بحث زبون · <KeyCap text="F9" /> تنفيذ
+    </span>
+  </div>
+)

@@ -1,0 +1,64 @@
+import { CartStore, cartTotals, type DiscountMode } from '../../../state/cart'
+import { AnimatedNumber } from '../../../ui/AnimatedNumber'
+import { NumberInput } from '../../../ui/NumberInput'
+import { SegmentedChoice } from '../../../ui/SegmentedChoice'
+
+const DISCOUNT_MODES: { value: DiscountMode; label: string }[] = [
+  { value: 'amount', label: 'مبلغ ثابت' },
+  { value: 'percent', label: 'نسبة %' },
+]
+
+/** The invoice's discount and what is to be paid. */
+export function PosCartTotals({ locked }: { locked: boolean }) {
+  const lines = CartStore((s) => s.lines)
+  const mode = CartStore((s) => s.discountMode)
+  const value = CartStore((s) => s.discountValue)
+  const { setDiscount } = CartStore.getState()
+  const { subtotal, discount, total } = cartTotals(lines, mode, value)
+  return (
+    <>
+      <div inert={locked}>
+        <div className="k-row">
+          <span className="k-soft">خصم على الفاتورة</span>
+        </div>
+        <div className="k-toolbar">
+          <NumberInput
+            className="h-[34px] w-24"
+            label="قيمة الخصم"
+            value={value}
+            onChange={(amount) => setDiscount(mode, amount)}
+          />
+          <SegmentedChoice
+            size="small"
+            label="نوع الخصم"
+            value={mode}
+            options={DISCOUNT_MODES}
+            onChange={(chosen) => setDiscount(chosen, value)}
+          />
+        </div>
+      </div>
+      <div>
+        <div className="k-row">
+          <span className="k-soft">المجموع الفرعي</span>
+          <Amount value={subtotal} />
+        </div>
+        <div className="k-row">
+          <span className="k-soft">الخصم</span>
+          <Amount value={discount} />
+        </div>
+      </div>
+      <div className="k-sumline">
+        <b>الإجمالي</b>
+        <span className="sum">
+          <AnimatedNumber value={total} /> <small>د.ع</small>
+        </span>
+      </div>
+    </>
+  )
+}
+
+const Amount = ({ value }: { value: number }) => (
+  <span className="k-money">
+    <AnimatedNumber value={value} /> <small>د.ع</small>
+  </span>
+)

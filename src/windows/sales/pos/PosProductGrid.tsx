@@ -1,0 +1,85 @@
+import type { PosProduct, PosProductPage } from '../../../api/kestav/pos'
+import { formatNumber } from '../../../format'
+import { EmptyState } from '../../../ui/EmptyState'
+import { FailedState } from '../../../ui/FailedState'
+import { TabStrip } from '../../../ui/TabStrip'
+import { PosSettingsStore } from '../posSettings'
+import { PosProductCard } from './PosProductCard'
+
+type PosProductGridProps = {
+  /** Absent until loaded. */
+  products: PosProductPage | undefined
+  loading: boolean
+  error: string | null
+  /** The empty text: all. */
+  category: string
+  serverUrl: string | null
+  onCategory: (category: string) => void
+  onPage: (page: number) => void
+  onAdd: (product: PosProduct) => void
+  locked: boolean
+}
+
+const PLACEHOLDERS = [1, 2, 3, 4, 5]
+
+export function PosProductGrid(props: PosProductGridProps) {
+  const { products, loading, error, category, serverUrl, onCategory, onPage, onAdd, locked } = props
+  const showImages = PosSettingsStore((s) => s.showImages)
+  const { rows = [], categories = [], page = 1, total_pages = 1 } = products ?? {}
+  return (
+    <section className="k-panel k-card overflow-hidden" aria-label="المنتجات">
+      <header>
+        <h2>المنتجات</h2>
+        {products && <span className="k-faint num">{formatNumber(products.total)}</span>}
+      </header>
+      {categories.length > 0 && (
+        <div className="flex-none overflow-x-auto px-3 pb-2 [scrollbar-width:none]">
+          <TabStrip
+            label="فئات نقطة البيع"
+            tabs={[{ id: '', label: 'الكل' }, ...categories.map((name) => ({ id: name, label: name }))]}
+            value={category}
+            onChange={onCategory}
+          />
+        </div>
+      )}
+      <ul className="min-h-0 flex-1 overflow-auto" aria-busy={loading}>
+        {!products && loading && PLACEHOLDERS.map((place) => <Placeholder key={place} />)}
+        {!products && error && <FailedState message={error} />}
+        {products && rows.length === 0 && <EmptyState title="لا توجد منتجات مطابقة" />}
+        {rows.map((product) => (
+          <PosProductCard
+            key={product.id}
+            product={product}
+            serverUrl={serverUrl}
+            showImage={showImages}
+            locked={locked}
+            onAdd={onAdd}
+          />
+        ))}
+      </ul>
+      {total_pages > 1 && (
+        <nav className="k-toolbar justify-between border-t border-line bg-raised px-3 py-2" aria-label="صفحات المنتجات">
+          <button type="button" className="k-btn sm" disabled={page <= 1} onClick={() => onPage(page - 1)}>
+            السابق
+          </button>
+          <span className="k-ltr k-soft num">
+            {page} / {total_pages}
+          </span>
+          <button type="button" className="k-btn sm" disabled={page >= total_pages} onClick={() => onPage(page + 1)}>
+            التالي
+          </button>
+        </nav>
+      )}
+    </section>
+  )
+}
+
+const Placeholder = () => (
+  <li className="k-product" aria-hidden="true">
+    <span className="k-bar h-[58px] w-[78px]" />
+    <span className="k-grow flex flex-col gap-2">
+      <span className="k-bar w-4/5" />
+      <span className="k-bar w-2/5" />
+    </span>
+  </li>
+)

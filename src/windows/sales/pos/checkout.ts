@@ -1,0 +1,152 @@
+import { desktopBridge, isDesktop } from '../../../api/bridge'
+import { orders } from '../../../api/kestav/orders'
+import { type PaymentAccount, type PosBootstrap, type PosOrderResult, pos } from '../../../api/kestav/pos'
+import { type CartStore, cartTotals, type SaleType } from '../../../state/cart'
+import { isOnline } from '../../../state/connection'
+import { OfflineStatusStore } from '../../../state/offlineStatus'
+import { toast } from '../../../state/toasts'
+import { failureMessage, Refusal } from '../../../ui/failures'
+import { isCashAccount } from '../bankAccounts'
+
+export type CheckoutRequest = {
+  print: boolean
+  bootstrap: PosBootstrap
+  bankAccountId: number | null
+  /** Out of the stock that is set aside for this device, although the server is there. */
+  reserved: boolean
+}
+
+/** The cart as it was when the sale was started, and the key of the sale. */
+export type Checkout = CheckoutRequest & { cart: ReturnType<typeof CartStore.getState>; token: string }
+
+export type CheckoutResult = {
+  order: Pick<PosOrderResult, 'invoice_id' | 'total'>
+  /** Of a sale that was saved on this device. */
+  localNumber: string | null
+  /** The order whose invoice was changed. */
+  editing: number | null
+  /** The order stands, but its payment was not recorded. */
+  paymentError: string | null
+  account: PaymentAccount | null
+  stockLocked: boolean
+}
+
+/** Sells the cart through the server, or out of the device's own stock. */
+export async function checkOut(checkout: Checkout): Promise<CheckoutResult> {
+  const { cart, bootstrap, bankAccountId } = checkout
+  const isLocal = checkout.reserved || !isOnline()
+  refuseUnfit(checkout, isLocal)
+
+  const collects = cart.editingOrderId === null && cart.saleType !== 'credit' && bootstrap.can_pay
+  const account = collects
+    ? chooseCheckoutAccount(await pos.paymentAccounts(), {
+        saleType: cart.saleType,
+        branchId: bootstrap.branch_id,
+        bankAccountId,
+      })
+    : null
+  if (collects && !account) {
+    throw new Refusal(
+      cart.saleType === 'bank' ? 'اختر الحساب البنكي.' : 'لا يوجد صندوق نقدي مفعّل لهذا الفرع في KESTAV.',
+    )
+  }
+  return isLocal ? sellHere(checkout, account) : sellOnServer(checkout, account)
+}
+
+function refuseUnfit({ cart, bootstrap }: Checkout, isLocal: boolean): void {
+  if (!cart.customer) throw new Refusal('اختر زبوناً أو أضف زبوناً جديداً.')
+  if (cart.lines.length === 0) throw new Refusal('السلة فارغة.')
+  if (!isLocal) return
+  if (cart.lines.some(({ saleMode }) => saleMode === 'exchange')) {
+    throw new Refusal('الاستبدال يحتاج اتصالاً بالإنترنت؛ ألغِ البيع من حصة الجهاز واتصل لتنفيذ الفاتورة.')
+  }
+  if (cart.editingOrderId !== null) {
+    throw new Refusal('تعديل الفواتير يحتاج اتصالاً؛ البيع المحلي يدعم فاتورة جديدة.')
+  }
+  if (cart.saleType !== 'credit' && !bootstrap.can_pay) {
+    throw new Refusal('ليست لديك صلاحية التحصيل؛ اختر البيع الآجل.')
+  }
+}
+
+type AccountChoice = { saleType: SaleType; branchId: number | null; bankAccountId: number | null }
+
+/** The account that takes the money: the chosen one for a bank sale, else the branch's cash box before any other. */
+export function chooseCheckoutAccount(
+  accounts: PaymentAccount[],
+  { saleType, branchId, bankAccountId }: AccountChoice,
+): PaymentAccount | null {
+  if (saleType === 'bank') return accounts.find(({ id }) => id === bankAccountId) ?? null
+  const rank = (account: PaymentAccount) => (account.branch_id === branchId ? 2 : 0) + (account.is_default ? 1 : 0)
+  return accounts.filter(isCashAccount).sort((one, other) => rank(other) - rank(one))[0] ?? null
+}
+
+async function sellOnServer(checkout: Checkout, account: PaymentAccount | null): Promise<CheckoutResult> {
+  const { cart, bootstrap } = checkout
+  const order = await pos.createOrder({
+    customerId: cart.customer?.id ?? 0,
+    lines: cart.lines.map(({ productId, qty, unitPrice, color, saleMode, storageSource }) => ({
+      product_id: productId,
+      qty,
+      price: unitPrice,
+      color,
+      ...(saleMode === 'exchange' && { sale_mode: saleMode }),
+      ...(storageSource && {
+        storage_location_id: storageSource.id,
+        storage_automatic: storageSource.automatic,
+      }),
+    })),
+    discountAmount: cartTotals(cart.lines, cart.discountMode, cart.discountValue).discount,
+    submissionToken: checkout.token,
+    orderId: cart.editingOrderId,
+    branchId: bootstrap.branch_id ?? undefined,
+  })
+  const stockLocked = order.stock_locked ?? false
+  let paymentError: string | null = null
+  if (account && !stockLocked) {
+    await pos.pay(order.invoice_id, account.id, order.total).catch((error) => {
+      paymentError = failureMessage(error)
+    })
+  }
+  if (checkout.print && bootstrap.can_print) orders.print([order.invoice_id]).catch(showFailure)
+  return { order, localNumber: null, editing: cart.editingOrderId, paymentError, account, stockLocked }
+}
+
+async function sellHere(checkout: Checkout, account: PaymentAccount | null): Promise<CheckoutResult> {
+  const { cart, bootstrap, token } = checkout
+  if (bootstrap.storage_sources?.length) throw new Refusal('اتصل بالإنترنت لتنفيذ البيع من مخازن الفرع.')
+  const offline = isDesktop() ? desktopBridge().offline : undefined
+  if (!offline || !OfflineStatusStore.getState().status.available) {
+    throw new Refusal('يلزم تسجيل دخول حديث وحصة مخزون محفوظة لهذا الجهاز.')
+  }
+  const { discount, total } = cartTotals(cart.lines, cart.discountMode, cart.discountValue)
+  const sale = await offline.savePosSale(token, {
+    kind: 'pos',
+    customerId: cart.customer?.id ?? 0,
+    customerName: cart.customer?.name ?? '',
+    items: cart.lines.map(({ productId, qty, unitPrice, color }) => ({
+      product_id: productId,
+      qty,
+      price: unitPrice,
+      ...(color && { variant_color: color }),
+    })),
+    discount,
+    total,
+    payment: cart.saleType,
+    accountId: account?.id ?? null,
+  })
+  // The sale is on disk: nothing from here on may make it look as if it had failed.
+  const { set } = OfflineStatusStore.getState()
+  await offline.status().then(set, () => {})
+  if (checkout.print && bootstrap.can_print) offline.printPosSale(sale.id).catch(showFailure)
+  offline.synchronize().then(set, showFailure)
+  return {
+    order: { invoice_id: 0, total: sale.total },
+    localNumber: sale.localInvoiceNo,
+    editing: null,
+    paymentError: null,
+    account,
+    stockLocked: false,
+  }
+}
+
+const showFailure = (error: unknown) => void toast.error(failureMessage(error))

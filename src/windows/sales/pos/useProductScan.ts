@@ -1,0 +1,53 @@
+import { useRef, useState } from 'react'
+import { type PosProduct, pos } from '../../../api/kestav/pos'
+import { toast } from '../../../state/toasts'
+import { failureMessage } from '../../../ui/failures'
+import { PosSettingsStore } from '../posSettings'
+import { scanFeedback } from '../scanFeedback'
+
+type ProductScan = {
+  /** Shows the code in the product search. */
+  onCode: (code: string) => void
+  /** Gives whether the product is in the cart now. */
+  onFound: (product: PosProduct, code: string) => boolean
+}
+
+/** Looks up scanned and typed codes; the one product that a code stands for goes into the cart. */
+export function useProductScan() {
+  const running = useRef(new Set<Promise<boolean>>())
+  const [isLooking, setLooking] = useState(false)
+
+  function scan(text: string, { onCode, onFound }: ProductScan) {
+    const code = text.trim()
+    if (!code) return
+    onCode(code)
+    if (!PosSettingsStore.getState().scanAddsToCart) return
+    const search = find(code, onFound)
+    running.current.add(search)
+    setLooking(true)
+    void search.then(() => {
+      running.current.delete(search)
+      setLooking(running.current.size > 0)
+    })
+  }
+
+  /** Whether all that was scanned is in the cart, once the server has answered. */
+  const allEntered = async () => (await Promise.all(running.current)).every(Boolean)
+
+  return { scan, isLooking, allEntered }
+}
+
+async function find(code: string, onFound: ProductScan['onFound']): Promise<boolean> {
+  try {
+    const { rows } = await pos.products({ page: 1, pageSize: 2, search: code })
+    // The list shows them all.
+    if (rows.length > 1) return false
+    const [product] = rows
+    if (PosSettingsStore.getState().scanSound) scanFeedback(product !== undefined)
+    if (product) return onFound(product, code)
+    toast.error(`لا يوجد منتج بالباركود ${code}`)
+  } catch (error) {
+    toast.error(failureMessage(error))
+  }
+  return false
+}

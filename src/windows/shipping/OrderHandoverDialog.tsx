@@ -1,0 +1,159 @@
+import { LoaderCircle, X } from 'lucide-react'
+import { useRef, useState } from 'react'
+import type { ShippingOrder } from '../../api/kestav/shipping'
+import { formatNumber } from '../../format'
+import { ShippingIcon } from '../../shell/icon'
+import { ConnectionStore } from '../../state/connection'
+import { toast } from '../../state/toasts'
+import { BusyButton } from '../../ui/BusyButton'
+import { FormModal } from '../../ui/FormModal'
+import { IconButton } from '../../ui/IconButton'
+import { LabeledField } from '../../ui/LabeledField'
+import { Money } from '../../ui/Money'
+import { SegmentedChoice } from '../../ui/SegmentedChoice'
+import { SelectField } from '../../ui/SelectField'
+import { useBarcodeScanner } from '../../ui/useBarcodeScanner'
+import { HANDOVER_MODES, type HandoverMode } from '../sales/shipping/shippingWords'
+import { OrderCodeField } from './OrderCodeField'
+import { handoverErrorText, useFoundOrders, useHandover } from './orderHandover'
+
+type Party = { id: number; name: string }
+
+type OrderHandoverDialogProps = {
+  carriers: readonly Party[]
+  agents: readonly Party[]
+  /** Orders to begin with. */
+  ids?: readonly number[]
+  mode?: HandoverMode
+  onClose: () => void
+}
+
+const CONFIRM_LABELS: Record<HandoverMode, string> = {
+  agent_report: 'إنشاء كشف المندوب',
+  assign: 'إسناد للمندوب',
+  handover: 'إنشاء كشف التسليم',
+}
+/** Order numbers are short. */
+const SHORTEST_CODE = 3
+
+/** Collects orders by their codes and gives them to a delivery agent or a carrier. */
+export function OrderHandoverDialog({
+  carriers,
+  agents,
+  ids = [],
+  mode: firstMode = 'agent_report',
+  onClose,
+}: OrderHandoverDialogProps) {
+  const [mode, setMode] = useState(firstMode)
+  const [agentId, setAgentId] = useState(agents[0]?.id)
+  const [carrierId, setCarrierId] = useState(carriers[0]?.id)
+  const online = ConnectionStore((s) => s.status === 'online')
+  const codeField = useRef<HTMLInputElement>(null)
+  const { found, missing, searching, lookUp, remove } = useFoundOrders(ids, () => codeField.current?.focus())
+  const send = useHandover()
+  useBarcodeScanner((code) => void lookUp([code]), !send.isPending, SHORTEST_CODE)
+
+  const party =
+    mode === 'handover'
+      ? { label: 'شركة النقل', parties: carriers, id: carrierId, choose: setCarrierId }
+      : { label: 'المندوب', parties: agents, id: agentId, choose: setAgentId }
+  const isServed = (mode: HandoverMode) => (mode === 'handover' ? carriers : agents).length > 0
+  const { id: partyId } = party
+
+  function confirm() {
+    if (partyId === undefined) return
+    send.mutate(
+      { mode, partyId, orderIds: found.map(({ id }) => id) },
+      { onSuccess: onClose, onError: (error) => toast.error(handoverErrorText(error)) },
+    )
+  }
+
+  return (
+    <FormModal
+      wide
+      title="تسليم وإسناد الطلبات"
+      icon={ShippingIcon}
+      busy={send.isPending}
+      onClose={onClose}
+      footer={
+        <>
+          <span className="k-grow flex items-center gap-2">
+            {formatNumber(found.length)} طلب · المستحق{' '}
+            <Money amount={found.reduce((sum, { remaining }) => sum + remaining, 0)} />
+            {searching && <LoaderCircle className="i s k-spin" />}
+          </span>
+          <button type="button" className="k-btn form" disabled={send.isPending} onClick={onClose}>
+            إلغاء
+          </button>
+          <BusyButton
+            className="k-btn form primary"
+            busy={send.isPending}
+            // Orders still being looked up would be left behind.
+            disabled={partyId === undefined || found.length === 0 || !online || searching}
+            onClick={confirm}
+          >
+            {CONFIRM_LABELS[mode]}
+          </BusyButton>
+        </>
+      }
+    >
+      <div className="full flex flex-col gap-2">
+        <SegmentedChoice
+          fill
+          label="نوع العملية"
+          value={mode}
+          onChange={setMode}
+          options={HANDOVER_MODES.map(({ id, label }) => ({ value: id, label, disabled: !isServed(id) }))}
+          disabled={send.isPending}
+        />
+        <p className="text-xs text-ink-soft">{HANDOVER_MODES.find(({ id }) => id === mode)?.hint}</p>
+      </div>
+      <LabeledField label={party.label}>
+        <SelectField
+          value={String(partyId ?? '')}
+          onChange={(id) => party.choose(Number(id))}
+          options={party.parties.map(({ id, name }) => ({ value: String(id), label: name }))}
+          disabled={send.isPending}
+        />
+      </LabeledField>
+      <OrderCodeField
+        ref={codeField}
+        label="امسح باركود الطلب أو اكتب رقمه ثم Enter — أو الصق مجموعة"
+        placeholder="رقم الطلب / باركود الفاتورة / بوليصة الشركة"
+        disabled={send.isPending}
+        onCodes={(codes) => void lookUp(codes)}
+      />
+      {missing.length > 0 && (
+        <p role="status" className="full k-bad">
+          لم يُعثر على: {missing.join('، ')}
+        </p>
+      )}
+      <ul className="full k-panel max-h-[320px] min-h-24 overflow-auto" aria-label="الطلبات المحددة">
+        {found.map((order) => (
+          <FoundOrder key={order.id} order={order} disabled={send.isPending} onRemove={() => remove(order.id)} />
+        ))}
+        {found.length === 0 && <li className="k-state">{searching ? 'جارٍ جلب الطلبات…' : 'امسح الطلبات لتظهر هنا'}</li>}
+      </ul>
+    </FormModal>
+  )
+}
+
+type FoundOrderProps = { order: ShippingOrder; disabled: boolean; onRemove: () => void }
+
+function FoundOrder({ order, disabled, onRemove }: FoundOrderProps) {
+  const holder = order.delivery_agent || order.shipping_company
+  return (
+    <li className="flex items-center gap-3 border-b border-line px-3 py-1.5 last:border-0">
+      <b className="font-semibold">#{order.id}</b>
+      <span className="k-grow k-cut">
+        {order.customer_name} <span className="text-ink-faint">· {order.customer_city}</span>
+      </span>
+      {holder && <span className="k-cut text-xs k-warn">مع {holder}</span>}
+      <span className="text-xs text-ink-soft">{order.status}</span>
+      <Money amount={order.remaining} />
+      <IconButton label={`إزالة ${order.id}`} size="small" disabled={disabled} onClick={onRemove}>
+        <X className="i s" />
+      </IconButton>
+    </li>
+  )
+}
