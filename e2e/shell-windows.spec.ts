@@ -1,5 +1,3 @@
-import { existsSync, readdirSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { expect, openWindow, signIn, test } from './application'
 
@@ -38,16 +36,12 @@ test.describe('before signing in', () => {
   test.use({ user: null })
 
   test('a screen that fails leaves the others alive', async ({ page, server }) => {
-    const assets = join(process.env.KESTAV_DIST ?? join(import.meta.dirname, '..', 'dist'), 'page', 'assets')
-    const isBuilt = existsSync(assets) && readdirSync(assets).some((file) => file.startsWith('ShippingCenterWindow-'))
-    test.skip(!isBuilt, 'the shipping centre has no screen of its own yet')
-
-    await page.route(/\/ShippingCenterWindow-/, (route) => route.abort())
+    await page.route(/\/OrdersWindow-/, (route) => route.abort())
     await signIn(page, server, 'zainab.k')
-    await page.keyboard.press('Control+Shift+Digit1')
-    await expect(frame(page, 'shipping').getByRole('alert')).toContainText('تعذّر عرض هذه الشاشة')
     await openWindow(page, 'الطلبات', 'إدارة الطلبات')
-    await expect(frame(page, 'orders').getByRole('alert')).toHaveCount(0)
+    await expect(frame(page, 'orders').getByRole('alert')).toContainText('تعذّر عرض هذه الشاشة')
+    await openWindow(page, 'العملاء', 'العملاء')
+    await expect(frame(page, 'customers').getByRole('alert')).toHaveCount(0)
   })
 })
 

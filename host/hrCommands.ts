@@ -59,10 +59,10 @@ export async function hrCommand(
   if (engine.context()?.id !== context.id) {
     return { ok: false, failure: 'unauthenticated', detail: 'تغيّرت جلسة الدخول' }
   }
-  if (isFirstTime && !localAllowed && isFinalRefusal(reply)) {
-    // The page shows the refusal. Nobody could give the command up later, and as a conflict it would count for ever.
-    await settle(engine.store, command.id, { status: 'cancelled', error: refusalText(reply) })
-  } else await finishHR(engine, command.id, reply)
+  // The page shows such a refusal. As a conflict the command would count for ever: the user cannot give it up.
+  const isOver = isFirstTime && !localAllowed && isFinalRefusal(reply)
+  if (isOver) await settle(engine.store, command.id, { status: 'cancelled', error: refusalText(reply) })
+  else await finishHR(engine, command.id, reply)
   if (reply.ok && !isDone(engine, command.id)) {
     const detail = 'تعذّر تأكيد العملية؛ الطلب محفوظ وسيُراجع بنفس المعرّف'
     return { ok: false, failure: 'invalid_response', detail }

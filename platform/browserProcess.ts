@@ -111,5 +111,5 @@ async function prepareProfile(profile: string): Promise<NodeJS.ProcessEnv> {
   await writeFile(join(profile, 'Default', 'Preferences'), JSON.stringify(PREFERENCES), { flag: 'wx' }).catch(() => {})
   // Installing the page as an application writes a launcher here, not into the user's menu:
   // started from there it would have no host.
-  return { ...process.env, XDG_DATA_HOME: data }
+  return { ...process.env, XDG_DATA_HOME: process.env.XDG_DATA_HOME ?? data }
 }

@@ -165,6 +165,7 @@ function leastWidth(columns: readonly TableColumn<never>[], edges: readonly (str
   const widths = columns.map(({ width = 'var(--column-least)' }) => width)
   const shares = widths.filter((width) => width.endsWith('%')).map(Number.parseFloat)
   const lengths = [...widths.filter((width) => !width.endsWith('%')), ...edges].filter(Boolean)
-  const rest = 1 - shares.reduce((sum, share) => sum + share, 0) / 100
+  // A column with a share of the width may lose a tenth of it first.
+  const rest = 1 - (0.9 * shares.reduce((sum, share) => sum + share, 0)) / 100
   return `calc((${['0px', ...lengths].join(' + ')}) / ${rest.toFixed(3)})`
 }

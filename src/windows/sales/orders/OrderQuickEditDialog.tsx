@@ -42,6 +42,7 @@ export function OrderQuickEditDialog({ details, onClose }: { details: OrderDetai
   function saveQuickEdit() {
     if (!canSave) return
     const problem = validateQuickEdit(form, can_edit_customer)
+    setLeaving(false)
     setMessage(problem)
     if (problem) return
     save.mutate(
@@ -76,6 +77,11 @@ export function OrderQuickEditDialog({ details, onClose }: { details: OrderDetai
           </>
         ) : (
           <>
+            {message && (
+              <p role="alert" className="basis-full k-bad">
+                {message}
+              </p>
+            )}
             <span className="k-grow text-ink-soft">
               الإجمالي بعد التعديل{' '}
               <span className="text-lg text-ink">
@@ -144,12 +150,6 @@ export function OrderQuickEditDialog({ details, onClose }: { details: OrderDetai
           </LabeledField>
         </div>
       </fieldset>
-      {message && (
-        <p role="alert" className="k-note" data-tone="danger">
-          <TriangleAlert className="i" />
-          {message}
-        </p>
-      )}
     </FormModal>
   )
 }

@@ -17,6 +17,8 @@ import { TabStrip } from '../../../ui/TabStrip'
 import { useDebouncedValue } from '../../../ui/useDebouncedValue'
 import { usePageInRange } from '../../../ui/usePageInRange'
 import { useStable } from '../../../ui/useStable'
+import { OrderHandoverDialog } from '../../shipping/OrderHandoverDialog'
+import type { HandoverMode } from '../shipping/shippingWords'
 import { OrderBulkTools } from './OrderBulkTools'
 import { OrderDetailsDrawer } from './OrderDetailsDrawer'
 import { OrderFilterFields } from './OrderFilterFields'
@@ -271,6 +273,15 @@ export function OrdersWindow() {
           setDetailsId(id)
         }}
       />
+      {form?.kind === 'handover' && (
+        <OrderHandoverDialog
+          carriers={lookups?.shipping_companies ?? []}
+          agents={lookups?.delivery_agents ?? []}
+          ids={form.ids}
+          mode={form.mode}
+          onClose={closeForm}
+        />
+      )}
     </div>
   )
 }

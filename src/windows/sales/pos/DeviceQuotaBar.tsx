@@ -54,7 +54,7 @@ export function DeviceQuotaBar({ reserved, onReserved, isReserving, isSelling, o
         </BusyButton>
       </div>
       {sellsHere && lines.length > 0 && (
-        <p>
+        <p className="max-h-10 overflow-auto text-xs text-ink-soft">
           {lines
             .map(({ productId, name, color }) => {
               const goods = color ? `${name} · ${color}` : name

@@ -11,11 +11,12 @@ import { type CustomerForm, customerProblem, EMPTY_CUSTOMER } from './newCustome
 
 type NewCustomerFormProps = {
   bootstrap: PosBootstrap | undefined
+  locked: boolean
   onAdded: (customer: PosCustomer) => void
   onClose: () => void
 }
 
-export function NewCustomerForm({ bootstrap, onAdded, onClose }: NewCustomerFormProps) {
+export function NewCustomerForm({ bootstrap, locked, onAdded, onClose }: NewCustomerFormProps) {
   const [form, setForm] = useState(EMPTY_CUSTOMER)
   const change = (edit: Partial<CustomerForm>) => setForm((now) => ({ ...now, ...edit }))
   const save = useMutation({
@@ -33,6 +34,7 @@ export function NewCustomerForm({ bootstrap, onAdded, onClose }: NewCustomerForm
       className="k-panel k-card"
       aria-label="إضافة زبون جديد"
       noValidate
+      inert={locked}
       onSubmit={(event) => {
         event.preventDefault()
         if (!save.isPending) save.mutate()

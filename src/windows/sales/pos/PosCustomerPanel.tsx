@@ -6,18 +6,21 @@ import { NewCustomerForm } from './NewCustomerForm'
 
 type PosCustomerPanelProps = {
   bootstrap: PosBootstrap | undefined
+  /** The cart is being sold. */
+  locked: boolean
   isAdding: boolean
   onAdding: (isAdding: boolean) => void
 }
 
 /** Who the goods are for. */
-export function PosCustomerPanel({ bootstrap, isAdding, onAdding }: PosCustomerPanelProps) {
+export function PosCustomerPanel({ bootstrap, locked, isAdding, onAdding }: PosCustomerPanelProps) {
   const customer = CartStore((s) => s.customer)
   const { setCustomer } = CartStore.getState()
   if (isAdding) {
     return (
       <NewCustomerForm
         bootstrap={bootstrap}
+        locked={locked}
         onAdded={(added) => {
           setCustomer(added)
           onAdding(false)
@@ -29,7 +32,7 @@ export function PosCustomerPanel({ bootstrap, isAdding, onAdding }: PosCustomerP
   }
   const place = [customer?.city, customer?.address].filter(Boolean).join(' — ')
   return (
-    <section className="k-panel k-card" aria-label="الزبون">
+    <section className="k-panel k-card" aria-label="الزبون" inert={locked}>
       <header>
         <h2>الزبون</h2>
         {customer && (

@@ -67,7 +67,7 @@ export function PosCustomerSearch({ ref, branchId, locked, onAdd }: PosCustomerS
         <UserRoundPlus className="i" />
         <span className="k-hide-narrow">إضافة زبون</span>
       </button>
-      <div ref={place} className="flex min-w-0 flex-[0.7]">
+      <div ref={place} className="flex min-w-[200px] flex-[0.7]">
         <SearchField
           ref={ref}
           value={text}

@@ -5,7 +5,7 @@ type PosPriceCellProps = { value: number; label: string; onCommit: (price: numbe
 /** A price that looks like text until it is pointed at. */
 export const PosPriceCell = ({ value, label, onCommit }: PosPriceCellProps) => (
   <NumberInput
-    className="k-cell-input"
+    className="k-cell-input text-right"
     value={value}
     label={label}
     onChange={onCommit}

@@ -33,7 +33,7 @@ export function PosProductGrid(props: PosProductGridProps) {
         {products && <span className="k-faint num">{formatNumber(products.total)}</span>}
       </header>
       {categories.length > 0 && (
-        <div className="flex-none overflow-x-auto px-3 pb-2 [scrollbar-width:none]">
+        <div className="flex-none overflow-x-auto px-3 pb-1">
           <TabStrip
             label="فئات نقطة البيع"
             tabs={[{ id: '', label: 'الكل' }, ...categories.map((name) => ({ id: name, label: name }))]}

@@ -170,9 +170,12 @@ export function PosScreen() {
         />
       )}
       <div className="k-pos-cols">
-        <div className="contents" inert={isSelling}>
-          <PosCustomerPanel bootstrap={bootstrap} isAdding={isAddingCustomer} onAdding={setAddingCustomer} />
-        </div>
+        <PosCustomerPanel
+          bootstrap={bootstrap}
+          locked={isSelling}
+          isAdding={isAddingCustomer}
+          onAdding={setAddingCustomer}
+        />
         <PosCartPanel
           bootstrap={bootstrap}
           serverUrl={serverUrl}

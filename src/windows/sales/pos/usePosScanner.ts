@@ -36,10 +36,9 @@ export function usePosScanner(onScan: (code: string) => void, enabled: boolean):
       const code = read(event)
       if (code === null) return
       event.preventDefault()
-      if (before) {
-        ;(document.activeElement as HTMLElement | null)?.blur()
-        CartStore.setState(before)
-      }
+      // The keys would have marked whatever was pressed last.
+      ;(document.activeElement as HTMLElement | null)?.blur()
+      if (before) CartStore.setState(before)
       scan(code)
     }
     window.addEventListener('keydown', press)

@@ -1,0 +1,158 @@
+import type { Page } from '@playwright/test'
+import type { DevServer } from '../dev/server/server'
+import { expect, openWindow, test } from './application'
+
+const openOrders = (page: Page) => openWindow(page, 'الطلبات', 'إدارة الطلبات')
+const row = (page: Page, id: number) => page.locator(`[data-window="orders"] tr[data-id="${id}"]`)
+const ordersOf = ({ company }: DevServer) => company.orders.rows.filter(({ branch_id }) => branch_id === 1).toReversed()
+
+async function chooseFromRow(page: Page, id: number, action: string) {
+  await page.getByRole('button', { name: `إجراءات الطلب ${id}` }).click()
+  await page.getByRole('menuitem', { name: action, exact: true }).click()
+}
+async function chooseForSelected(page: Page, action: string) {
+  await page.getByRole('button', { name: 'إجراءات', exact: true }).click()
+  await page.getByRole('menuitem', { name: action, exact: true }).click()
+}
+
+test('the status changes at once for one order, after a question for fifty', async ({ page, server }) => {
+  const fifty = ordersOf(server).slice(0, 50)
+  for (const order of fifty) order.status = 'تم الطلب'
+  const id = fifty[0]?.id ?? 0
+  const window = await openOrders(page)
+
+  // A refusal puts the old word back.
+  server.next('/orders/bulk-status', { wait: 700, answer: { status: 409, body: { error: 'الطلب مقفل الآن.' } } })
+  await chooseFromRow(page, id, 'تغيير الحالة')
+  await page.getByRole('radio', { name: 'معبأة' }).click()
+  await page.getByRole('button', { name: 'متابعة' }).click()
+  await expect(row(page, id)).toContainText('معبأة')
+  await expect(page.getByText('الطلب مقفل الآن.')).toBeVisible()
+  await expect(row(page, id)).toContainText('تم الطلب')
+
+  await window.getByLabel('عدد الصفوف').selectOption('50')
+  await expect(row(page, fifty[49]?.id ?? 0)).toBeAttached()
+  await window.getByRole('checkbox', { name: 'تحديد كل الصفحة' }).click()
+  await chooseForSelected(page, 'تغيير الحالة')
+  await page.getByRole('radio', { name: 'جاري شحن' }).click()
+  await page.getByRole('button', { name: 'متابعة' }).click()
+  expect(server.received('/orders/bulk-status')).toHaveLength(1)
+  await expect(page.getByText('سيتم تغيير حالة 50 طلبات إلى "جاري شحن".')).toBeVisible()
+  await page.getByRole('button', { name: 'تغيير الحالة', exact: true }).click()
+  await expect(page.getByText('تم تغيير حالة 50 طلبات إلى "جاري شحن".')).toBeVisible()
+  expect(new Set(fifty.map(({ status }) => status))).toEqual(new Set(['جاري الشحن']))
+  await expect(window.getByRole('checkbox', { name: 'تحديد كل الصفحة' })).not.toBeChecked()
+})
+
+test('a carrier and an agent are assigned, order by order, and taken away', async ({ page, server }) => {
+  const { company } = server
+  const [agent] = company.agents.rows.filter(({ active }) => active)
+  const [carrier] = company.carriers.rows
+  const three = ordersOf(server).slice(0, 3)
+  for (const order of three) order.status = 'تم الطلب'
+  const [first, second] = three
+  if (!agent || !carrier || !first || !second) throw new Error('the sample company has no agents')
+  await openOrders(page)
+  for (const { id } of three) await page.getByRole('checkbox', { name: `تحديد ${id}` }).click()
+
+  server.next('/orders/update-delivery-agent', { before: 500 })
+  await chooseForSelected(page, 'تغيير المندوب')
+  await page.getByRole('radio', { name: agent.name }).click()
+  await page.getByRole('button', { name: 'حفظ' }).click()
+  await expect(page.getByText('تم تحديث المندوب لـ 2 طلبات.')).toBeVisible()
+  await expect(page.getByText(`تعذّر تحديث المندوب للطلبات: #${first.id}`)).toBeVisible()
+  await expect(row(page, second.id)).toContainText(agent.name)
+
+  // From the drawer, which shows the change.
+  await row(page, second.id).getByText(`#${second.id}`).click()
+  const details = page.getByRole('complementary', { name: `الطلب #${second.id}` })
+  await details
+    .getByRole('button', { name: /^(تعيين|تغيير)$/ })
+    .last()
+    .click()
+  await page.getByRole('radio', { name: carrier.name }).click()
+  await page.getByRole('button', { name: 'حفظ' }).click()
+  await expect(details).toContainText(carrier.name)
+  await details.getByRole('button', { name: 'تغيير' }).first().click()
+  await page.getByRole('radio', { name: 'بدون مندوب' }).click()
+  await page.getByRole('button', { name: 'حفظ' }).click()
+  await expect(details).toContainText('غير معيّن')
+  expect(second).toMatchObject({ agent_id: null, carrier_id: carrier.id })
+})
+
+test('orders go back into the stock of a branch; one that was not sent is cancelled', async ({ page, server }) => {
+  const [first, second, third] = ordersOf(server).filter((order) => !order.is_stock_locked)
+  if (!first || !second || !third) throw new Error('the sample company has no orders')
+  first.status = 'تم التوصيل'
+  second.status = 'راجع'
+  third.status = 'تم الطلب'
+  const [branch] = server.company.branches.rows
+  const window = await openOrders(page)
+  for (const { id } of [first, second]) await window.getByRole('checkbox', { name: `تحديد ${id}` }).click()
+
+  await chooseForSelected(page, 'تغيير الحالة')
+  await page.getByRole('radio', { name: 'راجع (إرجاع المخزون)' }).click()
+  await page.getByRole('button', { name: 'متابعة' }).click()
+  await page.getByRole('radio', { name: branch?.name }).click()
+  await page.getByRole('button', { name: 'مراجعة الإرجاع' }).click()
+  await expect(page.getByText(`إرجاع كامل للطلبات`)).toContainText(`إلى «${branch?.name}»`)
+
+  // After a failure the question stays, and is answered again.
+  const confirm = page.getByRole('button', { name: 'تأكيد الإرجاع' })
+  server.next('/orders/bulk-return', { before: 503 })
+  await confirm.click()
+  await expect(page.getByRole('alert').filter({ hasText: 'حدث خطأ في خادم KESTAV' })).toBeVisible()
+  await confirm.dblclick()
+  await expect(page.getByText('تم إرجاع الطلب وتحديث المخزون والحسابات.')).toBeVisible()
+  await expect(page.getByText(`طلبات راجعة مسبقاً، لم تتكرر العملية: #${second.id}`)).toBeVisible()
+  expect(server.received('/orders/bulk-return')).toHaveLength(2)
+  expect(first.status).toBe('راجع')
+
+  await chooseFromRow(page, third.id, 'إلغاء الطلب')
+  await page
+    .getByRole('dialog', { name: `إلغاء الطلب #${third.id}` })
+    .getByRole('button', { name: 'إلغاء الطلب' })
+    .click()
+  await expect(page.getByText(`تم إلغاء الطلب #${third.id}.`)).toBeVisible()
+  await expect(row(page, third.id)).toContainText('ملغي')
+})
+
+test('selected invoices are printed together', async ({ page, server }) => {
+  const [first, second] = ordersOf(server)
+  const window = await openOrders(page)
+  const print = window.getByRole('button', { name: 'طباعة المحدد' })
+  await expect(print).toBeDisabled()
+  for (const order of [first, second]) await window.getByRole('checkbox', { name: `تحديد ${order?.id}` }).click()
+  await print.click()
+  await expect.poll(() => server.received('/orders/print-invoices')).toHaveLength(1)
+  expect(server.received('/orders/print-invoices')[0]?.query.ids).toBe(`${first?.id},${second?.id}`)
+})
+
+test.describe('an order clerk', () => {
+  test.use({ user: 'noor.s' })
+
+  test('reads on without the server, and returns to fewer rights', async ({ page, server }) => {
+    const order = ordersOf(server)[0]
+    if (!order) throw new Error('the sample company has no orders')
+    order.status = 'تم الطلب'
+    const window = await openOrders(page)
+    await window.getByRole('checkbox', { name: `تحديد ${order.id}` }).click()
+
+    server.next('/', { before: 'drop', times: 10_000 })
+    await page.evaluate(() => globalThis.dispatchEvent(new Event('online')))
+    await expect(window.getByRole('button', { name: 'تسليم وإسناد' })).toBeDisabled()
+    await expect(page.getByRole('button', { name: `تسديد الطلب ${order.id}` })).toBeDisabled()
+    await page.getByRole('button', { name: `إجراءات الطلب ${order.id}` }).click()
+    await expect(page.getByRole('menuitem', { disabled: false })).toHaveText(['عرض التفاصيل', 'طباعة'])
+    await page.keyboard.press('Escape')
+    await expect(row(page, order.id)).toBeVisible()
+
+    const noor = server.company.userNamed('noor.s')
+    for (const right of ['manage_orders', 'can_see_orders_packed']) noor.overrides.set(right, 'deny')
+    server.clearFaults()
+    await expect(window.getByRole('button', { name: 'تسليم وإسناد' })).toBeHidden({ timeout: 20_000 })
+    await expect(window.getByRole('tab', { name: /^معبأة/ })).toBeHidden()
+    await page.getByRole('button', { name: 'إجراءات', exact: true }).click()
+    await expect(page.getByRole('menuitem')).toHaveText(['ترجيع'])
+  })
+})

@@ -1,0 +1,90 @@
+import type { Product } from '../dev/server/company/products'
+import { expect, signIn, test } from './application'
+import { scan } from './gallery'
+import { inStock, openTill, plainProducts, toastWith } from './till'
+
+test('everything scanned is sold once, to the customer who brought it', async ({ page, server }) => {
+  const { customers, orders } = server.company
+  const [charger, cable, mouse] = plainProducts(server) as [Product, Product, Product]
+  const till = await openTill(page)
+  await till.chooseCustomer(customers.get(3).phone)
+  await scan(page, charger.barcode)
+  await expect(till.quantity(charger)).toHaveValue('1')
+  // The next product, while the quantity of the last one still has the focus.
+  await till.quantity(charger).click()
+  await page.keyboard.type('3')
+  await scan(page, charger.barcode)
+  await expect(till.quantity(charger)).toHaveValue('4')
+
+  // The last product and the key at once, twice; and then the next customer's first one.
+  server.next('/pos/api/products', { wait: 600 })
+  server.next('/pos/create-order', { wait: 1_500 })
+  await scan(page, cable.barcode)
+  await page.keyboard.press('F9')
+  await page.keyboard.press('F9')
+  await expect(till.execute).toHaveAttribute('aria-busy', 'true')
+  await page.keyboard.press('F9')
+  await scan(page, mouse.barcode)
+  await expect(toastWith(page, 'تم تنفيذ الطلب #')).toBeVisible()
+  await expect(till.quantity(mouse)).toHaveValue('1')
+  await expect(till.frame.getByRole('row')).toHaveCount(2)
+
+  expect(server.received('/pos/create-order')).toHaveLength(1)
+  expect(orders.rows.at(-1)?.items.map(({ quantity }) => quantity)).toEqual([4, 1])
+})
+
+test('a sale whose answer was lost is repeated as the same sale', async ({ page, server }) => {
+  const { customers, orders } = server.company
+  const [charger, cable] = plainProducts(server) as [Product, Product]
+  const count = orders.rows.length
+  const till = await openTill(page)
+  await till.chooseCustomer(customers.get(3).phone)
+  await scan(page, charger.barcode)
+  await expect(till.quantity(charger)).toHaveValue('1')
+
+  server.next('/pos/create-order', { wait: 1_000, after: 'drop' })
+  await page.keyboard.press('F9')
+  await expect(till.execute).toHaveAttribute('aria-busy', 'true')
+  await scan(page, cable.barcode)
+  await expect(toastWith(page, 'لا يوجد اتصال بـ KESTAV')).toBeVisible()
+  // What was scanned meanwhile would make another sale of it.
+  await expect(till.quantity(cable)).toHaveCount(0)
+  await expect(till.frame.getByRole('checkbox', { name: 'البيع من حصة هذا الجهاز' })).not.toBeChecked({
+    timeout: 15_000,
+  })
+  await page.keyboard.press('F9')
+  await expect(toastWith(page, 'تم تنفيذ الطلب #')).toContainText('صندوق الكرادة')
+  await expect(till.quantity(cable)).toHaveValue('1')
+  expect(orders.rows).toHaveLength(count + 1)
+  expect(orders.rows.at(-1)?.payments).toHaveLength(1)
+})
+
+test('goods sold out meanwhile, and a session that ends in the middle of a cart', async ({ page, server }) => {
+  const { customers, orders } = server.company
+  const [charger, cable] = plainProducts(server) as [Product, Product]
+  const till = await openTill(page)
+  await till.chooseCustomer(customers.get(3).phone)
+  await scan(page, charger.barcode)
+  await expect(till.quantity(charger)).toHaveValue('1')
+  const [option] = charger.options
+  if (option) option.stock[1] = 0
+  await page.keyboard.press('F9')
+  await expect(toastWith(page, 'الطلب مقفل بانتظار المخزون؛ لم يُسجَّل الدفع.')).toBeVisible()
+  expect(orders.rows.at(-1)).toMatchObject({ is_stock_locked: true, payments: [] })
+  expect(inStock(charger)).toBe(0)
+
+  const count = orders.rows.length
+  await till.chooseCustomer(customers.get(4).phone)
+  await scan(page, cable.barcode)
+  await expect(till.quantity(cable)).toHaveValue('1')
+  server.endSessions()
+  await page.keyboard.press('F9')
+  await expect(page.getByLabel('كلمة المرور')).toBeVisible()
+  await signIn(page, server, 'zainab.k')
+  const again = await openTill(page)
+  await expect(again.quantity(cable)).toHaveValue('1')
+  await page.keyboard.press('F9')
+  await expect(toastWith(page, 'تم تنفيذ الطلب #')).toBeVisible()
+  expect(orders.rows).toHaveLength(count + 1)
+  expect(orders.rows.at(-1)).toMatchObject({ customer_id: 4, items: [{ quantity: 1 }] })
+})
