@@ -106,11 +106,13 @@ test('waybills are recorded with the scanner alone, under an Arabic keyboard lay
   // The next parcel, faster than the server: its number waits for the order, and the carrier is known by now.
   const next = unpaidOrder(server)
   next.items = next.items.slice(0, 1).map((item) => ({ ...item, quantity: 1 }))
-  server.next(`/orders/details/${next.id}`, { wait: 1_500 })
+  let answer = () => {}
+  server.next(`/orders/details/${next.id}`, { wait: new Promise<void>((resolve) => (answer = resolve)) })
   await scan(page, String(next.id))
   await expect(page.getByLabel('باركود الشحن 1')).toBeFocused()
   await scan(page, 'wa200')
   await scan(page, 'wa201')
+  answer()
   await expect(page.getByText(`الطلب #${next.id}: تم حفظ وصل شركة النقل`)).toBeVisible()
   expect(next.waybills).toEqual(['wa201'])
 })

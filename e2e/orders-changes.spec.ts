@@ -57,7 +57,7 @@ test('a carrier and an agent are assigned, order by order, and taken away', asyn
 
   server.next('/orders/update-delivery-agent', { before: 500 })
   await chooseForSelected(page, 'تغيير المندوب')
-  await page.getByRole('radio', { name: agent.name }).click()
+  await page.getByRole('radio', { name: agent.name }).first().click()
   await page.getByRole('button', { name: 'حفظ' }).click()
   await expect(page.getByText('تم تحديث المندوب لـ 2 طلبات.')).toBeVisible()
   await expect(page.getByText(`تعذّر تحديث المندوب للطلبات: #${first.id}`)).toBeVisible()

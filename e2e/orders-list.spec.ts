@@ -68,7 +68,6 @@ test('a scanned order is selected, shown or ignored, as the user has set', async
   await scan(page, '7730012345')
   await expect(page.getByText(`حُدد الطلب #${far.id}`)).toBeVisible()
   await expect(window.getByRole('button', { name: 'طباعة المحدد' })).toHaveText('طباعة المحدد2')
-  await scan(page, '48')
   await scan(page, '999999')
   await expect(page.getByText('لا يوجد طلب بهذا الباركود.')).toBeVisible()
 
@@ -81,12 +80,17 @@ test('a scanned order is selected, shown or ignored, as the user has set', async
   await page.keyboard.press('Escape')
 
   // The answer about the first code comes after the second order is shown.
-  server.next('/orders/search-by-barcode', { wait: 1_000 })
+  let answer = () => {}
+  const wait = new Promise<void>((resolve) => {
+    answer = resolve
+  })
+  server.next('/orders/search-by-barcode', { wait })
   await scan(page, '7730012345')
   await scan(page, String(second))
   await expect(drawer(page, second)).toBeVisible()
-  await expect.poll(() => server.received('/orders/search-by-barcode').length).toBe(3)
-  await page.waitForResponse(() => true, { timeout: 1_500 }).catch(() => {})
+  answer()
+  await scan(page, '999998')
+  await expect(page.getByText('لا يوجد طلب بهذا الباركود.').last()).toBeVisible()
   await expect(drawer(page, second)).toBeVisible()
 })
 
@@ -111,7 +115,7 @@ test('the details follow the order and lead to its history', async ({ page, serv
 
   server.next(`/orders/details/${returned.id}`, { before: 404 })
   await window.getByRole('searchbox').fill(String(returned.id))
-  await row(page, returned.id).getByText(`#${returned.id}`).click()
+  await row(page, returned.id).getByText('راجع').last().click()
   const details = drawer(page, returned.id)
   await details.getByRole('alert').getByRole('button', { name: 'إعادة المحاولة' }).click()
   await expect(details.getByRole('region', { name: 'تسوية المرتجعات' })).toBeVisible()

@@ -28,6 +28,8 @@ test('windows open, shrink, grow and close by button and by key', async ({ page 
   // A window without a button of its own.
   await page.keyboard.press('Control+Shift+Digit1')
   await expect(frame(page, 'shipping')).toHaveAttribute('data-state', 'open')
+  await page.keyboard.press('Tab')
+  await expect(frame(page, 'shipping').getByRole('button').first()).toBeFocused()
   await page.keyboard.press('Escape')
   await expect(home(page)).toBeVisible()
 })
@@ -48,6 +50,13 @@ test.describe('before signing in', () => {
 test('Escape closes the innermost thing only', async ({ page }) => {
   await openWindow(page, 'الطلبات', 'إدارة الطلبات')
   const orders = frame(page, 'orders')
+  const assistant = page.getByRole('complementary', { name: 'مساعد كيستاف' })
+  await page.keyboard.press('Control+Shift+KeyA')
+  await expect(assistant).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(assistant).toBeHidden()
+  await expect(orders).toHaveAttribute('data-state', 'open')
+
   await page.getByRole('button', { name: 'المزيد' }).click()
   const launcher = page.getByRole('dialog', { name: 'المزيد' })
   await expect(launcher.getByRole('combobox')).toBeFocused()
@@ -66,6 +75,7 @@ test('Escape closes the innermost thing only', async ({ page }) => {
 
   await page.keyboard.press('Escape')
   await expect(orders).toHaveAttribute('data-state', 'closed')
+  await expect(bar(page).getByRole('button', { name: 'الطلبات' })).toBeFocused()
 })
 
 test.describe('a cashier', () => {

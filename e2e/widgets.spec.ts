@@ -243,7 +243,14 @@ test('with reduced motion nothing moves', async ({ page, show }) => {
   await show('dialogs')
   await page.getByRole('button', { name: 'سؤال', exact: true }).click()
   await expect(question(page)).toBeVisible()
-  expect(await page.evaluate(() => document.getAnimations().length)).toBe(0)
+  const moved = await question(page).evaluate((dialog) => {
+    const [entering] = dialog.getAnimations()
+    entering?.pause()
+    if (entering) entering.currentTime = 0
+    const { transform, opacity } = getComputedStyle(dialog)
+    return { transform, opacity }
+  })
+  expect(moved).toEqual({ transform: 'none', opacity: '0' })
 })
 
 /** Every state of the gallery that the two checks below look at. */

@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { type PublicConfig, type RememberedIdentity, serverUrlSchema } from '../shared/ipc'
 import { atomicWrite, readIfPresent } from './atomicWrite'
 import { environmentServer, userDataDirectory } from './environment'
+import { oneAtATime } from './oneAtATime'
 
 const text = z.string().nullable().catch(null)
 const storedSchema = z.object({ serverUrl: text, lastTenantSlug: text, lastUsername: text })
@@ -39,19 +40,16 @@ function envServerUrl(): string | null {
   return serverUrlSchema.safeParse(environmentServer()).data ?? null
 }
 
-/** Changes wait for each other: each writes the whole file, so two at once would lose one. */
-let lastChange: Promise<unknown> = Promise.resolve()
+/** Each change writes the whole file, so two at once would lose one. */
+const inTurn = oneAtATime()
 
-function change(edit: Partial<Stored>): Promise<PublicConfig> {
-  const changed = lastChange.then(async () => {
+const change = (edit: Partial<Stored>): Promise<PublicConfig> =>
+  inTurn(async () => {
     const next = { ...(await load()), ...edit }
     await atomicWrite(configPath(), JSON.stringify(next, null, 2))
     settings = next
     return toPublic(next)
   })
-  lastChange = changed.catch(() => {})
-  return changed
-}
 
 const toPublic = (stored: Stored): PublicConfig => ({ ...stored, appVersion: APP_VERSION })
 

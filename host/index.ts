@@ -70,8 +70,7 @@ async function start(): Promise<void> {
     await desktop?.quit(0)
   }
   main.on('closed', end)
-  process.once('SIGINT', end)
-  process.once('SIGTERM', end)
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, end)
 }
 
 // Work in the background that fails must not take the window and what is typed in it along.

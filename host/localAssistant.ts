@@ -18,6 +18,7 @@ import { desktop } from './desktop'
 import { sha256Json } from './digest'
 import { userDataDirectory } from './environment'
 import { sendKestavNetworkRequest } from './kestavHttp'
+import { oneAtATime } from './oneAtATime'
 
 const UNREADABLE = 'تعذر فتح البيانات المشفرة للمساعد على هذا الجهاز'
 
@@ -94,21 +95,16 @@ function readRows(text: string): HistoryRow[] {
   }
 }
 
-/** Saves wait for each other: an answer's late save must not bring a cleared conversation back. */
-let lastSave: Promise<unknown> = Promise.resolve()
+/** An answer's late save must not bring a cleared conversation back. */
+const inTurn = oneAtATime()
 
-export function saveAssistantHistory(history: LocalHistorySave): Promise<void> {
-  const saved = lastSave.then(() => saveHistory(history))
-  lastSave = saved.catch(() => {})
-  return saved
-}
-
-async function saveHistory({ expectedScope, rows }: LocalHistorySave): Promise<void> {
-  const scope = await historyScope()
-  if (scope !== expectedScope) throw new Error('تغير الحساب أو الفرع. أعد فتح محادثة المساعد.')
-  if (!rows.length) await rm(historyFile(scope), { force: true })
-  else if ((await assistantSettings()).remember) await writeEncrypted(historyFile(scope), JSON.stringify(rows))
-}
+export const saveAssistantHistory = ({ expectedScope, rows }: LocalHistorySave): Promise<void> =>
+  inTurn(async () => {
+    const scope = await historyScope()
+    if (scope !== expectedScope) throw new Error('تغير الحساب أو الفرع. أعد فتح محادثة المساعد.')
+    if (!rows.length) await rm(historyFile(scope), { force: true })
+    else if ((await assistantSettings()).remember) await writeEncrypted(historyFile(scope), JSON.stringify(rows))
+  })
 
 async function readEncrypted(path: string): Promise<string | null> {
   try {

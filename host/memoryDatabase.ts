@@ -9,7 +9,8 @@ export class MemoryDatabase {
   private readonly statements = new Map<string, Statement>()
 
   private constructor(sql: SqlJsStatic, image: Uint8Array | null) {
-    this.db = new sql.Database(image)
+    // The engine copies an image by `slice`, which for a Buffer shares the memory: changes would get into the image.
+    this.db = new sql.Database(image && new Uint8Array(image.buffer, image.byteOffset, image.byteLength))
     // The engine's file system is memory as well: what it would flush there does not outlive the process.
     this.run('PRAGMA journal_mode = MEMORY')
     this.run('PRAGMA synchronous = OFF')

@@ -105,6 +105,17 @@ test('a failed disk write fails the first change and takes it back; the others f
   expect(names(await open())).toBe(names(store))
 })
 
+test('the first change after a start is taken back like any other', async () => {
+  await put(await open(), 'before')
+  const store = await open()
+  const makeRoom = await blockDisk()
+  await expect(put(store, 'lost')).rejects.toThrow('تعذّر حفظ بيانات الأوفلاين؛ راجع التخزين المحلي.')
+  expect(names(store)).toBe('before')
+  await makeRoom()
+  await put(store, 'after')
+  expect(names(await open())).toBe('before,after')
+})
+
 test('a large store answers for expendable changes before the disk has them, and tells of lost ones', {
   timeout: 60_000,
 }, async () => {

@@ -43,22 +43,22 @@ function rowsIn(reply: unknown): KnownRow[] {
   return rows ?? accounts ?? []
 }
 
-/** The records by their ids; what was loaded last counts. */
-const byId = (rows: KnownRow[]) => new Map(rows.map((row) => [row.id, row]))
+/** The record as it was loaded last. */
+const latest = (rows: KnownRow[], id: number | null) => rows.findLast((row) => row.id === id)
 
 /** Refuses a sale that the server would not take either, as far as the device can tell. */
 export function checkPosSale(engine: OfflineEngine, context: OfflineContext, sale: PosSale): void {
   const { session } = context
   const can = (permission: Permission) => session.permissions.includes(permission)
 
-  const customer = byId(posRows(engine, context, 'customers', '/pos/search-customer')).get(sale.customerId)
+  const customer = latest(posRows(engine, context, 'customers', '/pos/search-customer'), sale.customerId)
   if (!customer || customer.blacklisted || customer.name?.trim() !== sale.customerName) {
     throw new Refusal('حمّل بيانات زبون صالح أونلاين قبل البيع المحلي.')
   }
 
-  const products = byId(posRows(engine, context, 'pos-products', '/pos/api/products'))
+  const products = posRows(engine, context, 'pos-products', '/pos/api/products')
   for (const { product_id, variant_color, price } of sale.items) {
-    const product = products.get(product_id)
+    const product = latest(products, product_id)
     if (!product) throw new Refusal('حمّل بيانات الأصناف أونلاين قبل البيع المحلي.')
     const color = product.colors?.find(({ name }) => name === variant_color)
     if (product.has_colors ? !color : variant_color) throw new Refusal('اختر لوناً صحيحاً للصنف.')
@@ -68,7 +68,7 @@ export function checkPosSale(engine: OfflineEngine, context: OfflineContext, sal
   }
 
   if (sale.payment === 'credit') return
-  const account = byId(posRows(engine, context, 'payment-accounts', '/orders/payment-accounts')).get(sale.accountId)
+  const account = latest(posRows(engine, context, 'payment-accounts', '/orders/payment-accounts'), sale.accountId)
   const isCash = String(account?.type).toLowerCase() === 'cash'
   if (account?.branch_id !== session.branch?.id || isCash !== (sale.payment === 'cash')) {
     throw new Refusal('حمّل حساب تحصيل صالح لهذا الفرع أونلاين أولاً.')

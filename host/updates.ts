@@ -1,6 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { createReadStream } from 'node:fs'
-import { mkdir, open, rm, writeFile } from 'node:fs/promises'
+import { mkdir, open, readdir, rm, writeFile } from 'node:fs/promises'
 import type { IncomingMessage } from 'node:http'
 import { get } from 'node:https'
 import { release } from 'node:os'
@@ -89,6 +89,7 @@ async function download(): Promise<{ ready: true }> {
   await mkdir(folder, { recursive: true })
   const path = join(folder, manifest.filename)
   const part = `${path}.${randomUUID()}.part`
+  await removeParts(folder)
   try {
     const file = await open(part, 'wx', 0o600)
     try {
@@ -103,6 +104,12 @@ async function download(): Promise<{ ready: true }> {
   }
   downloaded = { manifest, origin, path }
   return { ready: true }
+}
+
+/** A killed process leaves the half of an installer behind. */
+async function removeParts(folder: string): Promise<void> {
+  const names = await readdir(folder)
+  await Promise.all(names.filter((name) => name.endsWith('.part')).map((name) => rm(join(folder, name))))
 }
 
 /** Passes the installer on as it arrives, and fails unless it is exactly the announced one. */

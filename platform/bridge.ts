@@ -22,7 +22,8 @@ export async function openBridge(
     onLost(): void
   },
 ): Promise<Bridge> {
-  // Marks byte arrays within the JSON texts. Unguessable, so no record from elsewhere can pass for one.
+  // Marks what JSON texts can't hold: byte arrays and, from the page, numbers that are not finite. Unguessable, so no
+  // record from elsewhere can pass for one.
   const byteMark = randomUUID()
   let held: Promise<unknown> = Promise.resolve()
 
@@ -32,12 +33,12 @@ export async function openBridge(
       const bytes = this[key]
       return bytes instanceof Uint8Array ? { [byteMark]: Buffer.from(bytes).toString('base64') } : value
     })
-  const decode = (text: string): Call =>
-    text.includes(byteMark)
-      ? JSON.parse(text, (_, value) =>
-          value?.[byteMark] === undefined ? value : new Uint8Array(Buffer.from(value[byteMark], 'base64')),
-        )
-      : JSON.parse(text)
+  const decode = (text: string): Call => JSON.parse(text, text.includes(byteMark) ? unmark : undefined)
+  function unmark(_: string, value: Record<string, string | null> | null) {
+    const data = value?.[byteMark]
+    if (data === undefined) return value
+    return data === null ? Number.NaN : new Uint8Array(Buffer.from(data, 'base64'))
+  }
 
   async function answer(text: string, sender: Sender, reply: (text: string) => void) {
     const { id, media, group, method, argument } = decode(text)

@@ -1,8 +1,10 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdir, symlink, writeFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { APPLICATION_ID, INSTALL_URL } from './addresses'
 import { findBrowser } from './findBrowser'
 import { type Connection, connect } from './protocol'
 import { withinTime } from './withinTime'
@@ -34,7 +36,8 @@ const FLAGS = [
   '--disable-backgrounding-occluded-windows',
   // A server address with http is meant so.
   '--disable-features=HttpsUpgrades',
-  '--enable-features=DesktopPWAsWindowControlsOverlayWithNoToggle',
+  // The second has date fields follow the language of the page instead of the browser's.
+  '--enable-features=DesktopPWAsWindowControlsOverlayWithNoToggle,LangAttributeAwareFormControlUI',
   // Our own addresses are answered here or not at all; the browser's maker is not called.
   '--host-resolver-rules=MAP *.localhost ~NOTFOUND, MAP *.googleapis.com ~NOTFOUND, MAP *.google.com ~NOTFOUND',
 ]
@@ -49,7 +52,14 @@ const PREFERENCES = {
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   download: { prompt_for_download: true },
-  profile: { web_app: { install: { forcelist: [{ url: 'http://kestav.localhost/install.html', default_launch_container: 'window' }] }, policy_settings: [{ manifest_id: 'http://kestav.localhost/', force_unregister_os_integration: true }] } },
+  profile: {
+    web_app: {
+      // The menu beside the window's buttons would uninstall the page, and what is typed in it would be gone.
+      install: { forcelist: [{ url: INSTALL_URL, default_launch_container: 'window' }] },
+      // A launcher of the page's own would open it without a host.
+      policy_settings: [{ manifest_id: APPLICATION_ID, force_unregister_os_integration: true }],
+    },
+  },
 }
 
 /** A cold start from a slow disk takes its time; a browser that a company policy closes to us never answers. */
@@ -104,12 +114,14 @@ export async function startBrowser({ profile, headless, debugPort }: BrowserOpti
 
 async function prepareProfile(profile: string): Promise<NodeJS.ProcessEnv> {
   const data = join(profile, 'xdg')
+  const userFonts = join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'fonts')
   await Promise.all([
     mkdir(join(profile, 'Default'), { recursive: true, mode: 0o700 }),
     mkdir(join(data, 'icons', 'hicolor'), { recursive: true }),
   ])
+  // What a former start has made stays.
   await writeFile(join(profile, 'Default', 'Preferences'), JSON.stringify(PREFERENCES), { flag: 'wx' }).catch(() => {})
-  // Installing the page as an application writes a launcher here, not into the user's menu:
-  // started from there it would have no host.
-  return { ...process.env, XDG_DATA_HOME: process.env.XDG_DATA_HOME ?? data }
+  if (process.platform === 'linux') await symlink(userFonts, join(data, 'fonts')).catch(() => {})
+  // Installing the page as an application writes a launcher here for a moment, not into the user's menu.
+  return { ...process.env, XDG_DATA_HOME: data }
 }

@@ -36,6 +36,8 @@ test('values cross the bridge and come back as they were', async () => {
   expect(await app.inPage('bridge.app.echo().then((answer) => answer === undefined)')).toBe(true)
   await app.inPage('bridge.app.pair("a", { b: 1 })')
   expect(app.calls.at(-1)?.argument).toEqual({ id: 'a', input: { b: 1 } })
+  await app.inPage('bridge.app.echo({ price: 0 / 0 }).then(() => 0)')
+  expect(app.calls.at(-1)?.argument).toEqual({ price: Number.NaN })
   expect(app.calls.at(-1)?.sender).toEqual({
     pageId: expect.any(String),
     topFrame: true,

@@ -10,7 +10,7 @@ import { openMainWindow } from './mainWindow'
 import { messageBoxes } from './messageBoxes'
 import { pageFiles } from './pageFiles'
 import { type Answering, managePages } from './pages'
-import { renderPdf } from './pdfRendering'
+import { pdfRenderer } from './pdfRendering'
 import { refusePermissions, setMediaPermission } from './permissions'
 import { preparedDialogs } from './preparedDialogs'
 import { openSecrets } from './secrets'
@@ -23,7 +23,8 @@ import { withinTime } from './withinTime'
 const CLEAR_MS = 2_000
 
 export const startDesktop: StartDesktop = async (options) => {
-  let comeForward = () => {}
+  // A window that is still on its way needs no call.
+  let comeForward = () => true
   const release = await claimFolder(options.userData, () => comeForward())
   if (!release) return null
   let browser: BrowserProcess | undefined
@@ -35,7 +36,13 @@ export const startDesktop: StartDesktop = async (options) => {
     ])
     browser = started
     const desktop = await openDesktop(options, browser, secrets, release)
-    comeForward = () => void desktop.main.comeForward().catch(() => {})
+    comeForward = () => {
+      void desktop.main.comeForward().catch(() => {})
+      return true
+    }
+    desktop.main.on('closed', () => {
+      comeForward = () => false
+    })
     return desktop
   } catch (error) {
     await browser?.close()
@@ -107,7 +114,7 @@ async function openDesktop(
     dialogs: options.preparedAnswers ? preparedDialogs(options.preparedAnswers, dialogs) : dialogs,
     allowMedia: async () => false,
     openChild,
-    renderPdf: (url) => renderPdf(url, cookies, () => session.mayWrite()),
+    renderPdf: pdfRenderer(join(userData, 'reports'), cookies, () => session.mayWrite()),
     openInSystemBrowser,
     launchDetached,
     startsAtLogin: login.read,

@@ -12,7 +12,7 @@ export default function exposeBridge({ name, operations, events, byteMark }) {
   const send = (message) =>
     new Promise((resolve, reject) => {
       const id = ++lastCall
-      port.postMessage(JSON.stringify({ id, ...message }, packBytes))
+      port.postMessage(JSON.stringify({ id, ...message }, pack))
       calls.set(id, { resolve, reject })
     })
 
@@ -28,8 +28,10 @@ export default function exposeBridge({ name, operations, events, byteMark }) {
     else reject(new Error(error))
   }
 
-  function packBytes(_, value) {
-    return value instanceof Uint8Array ? { [byteMark]: toBase64(value) } : value
+  function pack(_, value) {
+    if (value instanceof Uint8Array) return { [byteMark]: toBase64(value) }
+    // JSON would make a plain null of it, which passes for a value.
+    return typeof value === 'number' && !Number.isFinite(value) ? { [byteMark]: null } : value
   }
   function unpackBytes(_, value) {
     const text = value?.[byteMark]

@@ -1,5 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type BrowserProcess, startBrowser } from './browserProcess'
 import type { Cookies } from './cookies'
@@ -7,17 +6,33 @@ import { whenLoaded } from './pageLoad'
 import { managePages } from './pages'
 import { isWrite } from './serverSession'
 import type { Desktop } from './types'
+import { withinTime } from './withinTime'
 
 /** A4 lying: the sizes are those of the upright sheet, in inches. */
 const PAPER = { landscape: true, printBackground: true, paperWidth: 8.27, paperHeight: 11.69 }
 
-/** Loads a page of the server in its cookie session, in a browser without windows, and prints it to a PDF. */
-export async function renderPdf(
+/** A server that never finishes its page must not keep the application from closing. */
+const LOAD_MS = 300_000
+
+/**
+ * Gives the way to load a page of the server in its cookie session, in a browser without windows, and to print it to a
+ * PDF. Those browsers keep their files in the folder, which is emptied first: a killed process leaves some behind.
+ */
+export function pdfRenderer(folder: string, cookies: Cookies, mayWrite: () => boolean): Desktop['renderPdf'] {
+  const emptied = rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(() => {})
+  return async (url) => {
+    await emptied
+    await mkdir(folder, { recursive: true, mode: 0o700 })
+    return renderPdf(url, await mkdtemp(join(folder, 'browser-')), cookies, mayWrite)
+  }
+}
+
+async function renderPdf(
   url: string,
+  profile: string,
   cookies: Cookies,
   mayWrite: () => boolean,
 ): ReturnType<Desktop['renderPdf']> {
-  const profile = await mkdtemp(join(tmpdir(), 'kestav-report-'))
   let browser: BrowserProcess | undefined
   try {
     browser = await startBrowser({ profile, headless: true })
@@ -36,7 +51,7 @@ export async function renderPdf(
 async function print(browser: BrowserProcess, url: URL, mayWrite: () => boolean): ReturnType<Desktop['renderPdf']> {
   const pages = await managePages(browser, async ({ method }) => (isWrite(method) && !mayWrite() ? 'refuse' : null))
   let status = 200
-  let loaded: Promise<void> | undefined
+  let loaded!: Promise<void>
   const { session } = await pages.open({
     url: url.href,
     create: () => browser.openWindow(url.href),
@@ -50,7 +65,7 @@ async function print(browser: BrowserProcess, url: URL, mayWrite: () => boolean)
       await Promise.all([session.send('Page.enable'), session.send('Network.enable')])
     },
   })
-  await loaded
+  await withinTime(LOAD_MS, loaded)
   const read = '[location.href, document.body?.innerText ?? ""]'
   const { result } = await session.send('Runtime.evaluate', { expression: read, returnByValue: true })
   const [address, text] = result.value

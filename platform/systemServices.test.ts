@@ -5,16 +5,19 @@ import { expect, test, vi } from 'vitest'
 import { claimFolder } from './singleInstance'
 import { launchDetached, loginItem, openInSystemBrowser } from './systemServices'
 
-test('a second claim of a folder brings the first holder forward', async () => {
+test('a second claim of a folder brings the first holder forward, or waits for it to end', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'claim-'))
-  const comeForward = vi.fn()
+  const comeForward = vi.fn(() => true)
   const release = await claimFolder(folder, comeForward)
   expect(await claimFolder(folder, vi.fn())).toBeNull()
   expect(comeForward).toHaveBeenCalledOnce()
+
+  comeForward.mockReturnValue(false)
+  const next = claimFolder(folder, vi.fn())
+  await vi.waitFor(() => expect(comeForward).toHaveBeenCalledTimes(2))
   release?.()
-  const next = await claimFolder(folder, vi.fn())
-  expect(next).toBeTypeOf('function')
-  next?.()
+  expect(await next).toBeTypeOf('function')
+  ;(await next)?.()
   await rm(folder, { recursive: true })
 })
 

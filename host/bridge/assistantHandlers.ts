@@ -44,7 +44,7 @@ export function assistantHandlers(main: MainWindow): Handlers['assistant'] {
     },
     async probe(argument) {
       const { settings, token } = checked(localProbeSchema, argument)
-      return probeLocalAssistant({ settings, token: token ?? (await assistantToken(settings)) })
+      return probeLocalAssistant({ settings, token: token || (await assistantToken(settings)) })
     },
     async chat(argument) {
       const chat = checked(localChatSchema, argument)

@@ -1,23 +1,47 @@
 import { Bot, Hourglass, X } from 'lucide-react'
 import { useEffect } from 'react'
 import { AssistantStore, conversationScope } from '../shell/assistantStore'
+import { useGlobalShortcuts } from '../shell/shortcuts'
 import { WorkspaceStore } from '../shell/workspaceStore'
 import { SessionStore } from '../state/session'
+import { anyShellOverlayOpen } from '../state/shellPanels'
 import { IconButton } from '../ui/IconButton'
 import { useEscape, useKeyLayer } from '../ui/keyLayers'
 
 /** The assistant's place in the frame, beside the windows. */
 export function AssistantPanel() {
   const open = AssistantStore((s) => s.open)
-  const toggle = () => AssistantStore.setState({ open: !AssistantStore.getState().open })
+  const isTraining = AssistantStore((s) => s.training !== null)
   useConversationScope()
+  useGlobalShortcuts({ 'ctrl+shift+a': toggleAssistant })
   useEscape('assistant', open, AssistantStore.getState().close)
-  useKeyLayer('assistant', true, ({ code, ctrlKey, metaKey, shiftKey }) => {
-    if (code !== 'KeyA' || !shiftKey || !(ctrlKey || metaKey)) return 'below'
-    toggle()
+  useKeyLayer('guide', isTraining && !open, ({ key }) => {
+    if (key !== 'Escape' || anyShellOverlayOpen()) return 'below'
+    AssistantStore.setState({ training: null })
     return 'taken'
   })
-  if (!open) return null
+  return (
+    <>
+      <button
+        type="button"
+        className="kestav-assistant-dock"
+        dir="rtl"
+        aria-label="فتح مساعد كيستاف"
+        title="مساعد كيستاف · Ctrl+Shift+A"
+        aria-expanded={open}
+        onClick={toggleAssistant}
+      >
+        <Bot className="i s" />
+        <span>المساعد</span>
+      </button>
+      {open && <OpenPanel />}
+    </>
+  )
+}
+
+const toggleAssistant = () => AssistantStore.setState(({ open }) => ({ open: !open }))
+
+function OpenPanel() {
   return (
     <aside
       // Named so that whoever looks for what is open finds it.

@@ -27,7 +27,7 @@ export function AccountSection() {
       </SettingsSection>
       <button
         type="button"
-        className="k-btn danger-quiet wide flex-none"
+        className="k-btn danger-quiet wide"
         disabled={signOut.isPending}
         onClick={() => signOut.mutate()}
       >

@@ -6,7 +6,6 @@ import { WindowStore } from '../state/windows'
 import { isVisible } from '../ui/focusable'
 import { useWorkspaceActivation } from '../windows/workspace/useWorkspaceActivation'
 import { WorkspaceHome } from '../windows/workspace/WorkspaceHome'
-import { AssistantStore } from './assistantStore'
 import { OfflineBanner } from './OfflineBanner'
 import { buildPaletteCommands } from './paletteCommands'
 import { usePermittedNavigation } from './permittedNavigation'
@@ -47,15 +46,17 @@ export function AppFrame() {
   return (
     <>
       {/* Tab stays in the settings window while it covers the page. */}
-      <div className="k-app" inert={!signedIn || settingsOpen}>
-        <TopNavigationBar />
-        <div className="k-stage">
-          <OfflineBanner />
-          <WorkspaceHome />
-          <WindowStage />
+      <div inert={!signedIn || settingsOpen}>
+        <div className="k-app">
+          <TopNavigationBar />
+          <div className="k-stage">
+            <OfflineBanner />
+            <WorkspaceHome />
+            <WindowStage />
+          </div>
         </div>
+        <AssistantPanel />
       </div>
-      <AssistantPanel />
       <QuickSearchPalette open={paletteOpen} commands={commands} onClose={() => setPaletteOpen(false)} />
     </>
   )
@@ -63,11 +64,7 @@ export function AppFrame() {
 
 /** An Escape that no layer took. */
 function closeInnermost() {
-  const { open, training, close } = AssistantStore.getState()
-  if (anyShellOverlayOpen()) return
-  if (open) close()
-  else if (training) AssistantStore.setState({ training: null })
-  else if (!isAnythingOver()) WindowStore.getState().close()
+  if (!anyShellOverlayOpen() && !isAnythingOver()) WindowStore.getState().close()
 }
 
 /** A dialog or drawer that is on screen; window frames carry the dialog role as well. */

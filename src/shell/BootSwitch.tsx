@@ -1,7 +1,6 @@
 import { IsRestoringProvider, useQuery } from '@tanstack/react-query'
-import { useEffect, useRef, useState } from 'react'
 import { SessionStore } from '../state/session'
-import { joinClasses } from '../ui/classes'
+import { CrossFade } from '../ui/CrossFade'
 import { AppFrame } from './AppFrame'
 import { configQuery } from './desktopConfig'
 import { LoginScreen } from './LoginScreen'
@@ -21,27 +20,13 @@ export function BootSwitch() {
   // Read while the session is being checked, so that the sign-in form comes complete.
   useQuery(configQuery)
   const status = SessionStore((s) => s.status)
-  const view = useRef<HTMLDivElement>(null)
-  // The old view fades out completely before the next one comes; the first is there at once.
-  const [shown, setShown] = useState({ status, isFirst: true })
-  const leaving = shown.status !== status
-  useEffect(() => {
-    if (!leaving) return
-    const animations = view.current?.getAnimations() ?? []
-    void Promise.allSettled(animations.map(({ finished }) => finished)).then(() =>
-      setShown({ status: SessionStore.getState().status, isFirst: false }),
-    )
-  }, [leaving])
   return (
-    <div
-      key={shown.status}
-      ref={view}
-      className={joinClasses('k-view', leaving ? 'leaving' : !shown.isFirst && 'entering')}
-    >
-      {shown.status === 'unknown' && <Connecting />}
-      {shown.status === 'signed_in' && <SignedIn />}
-      {shown.status === 'signed_out' && <LoginScreen />}
-    </div>
+    <CrossFade view={status} className="k-view">
+      {(shown) => {
+        if (shown === 'unknown') return <Connecting />
+        return shown === 'signed_in' ? <SignedIn /> : <LoginScreen />
+      }}
+    </CrossFade>
   )
 }
 

@@ -23,7 +23,7 @@ export function BranchScopePicker() {
   if (!meta.scope.shared) return <ScopeButton meta={meta} />
   return (
     <span
-      className="k-scope fixed-scope"
+      className="k-scope"
       role="img"
       aria-label={`نطاق العمل: ${SHARED}`}
       title="الفروع مشتركة: البيانات غير مقسّمة بين الفروع، وكل الشاشات تعرض كل الفروع"

@@ -128,15 +128,18 @@ export function LauncherPanel({ closing, anchor, onClose }: LauncherPanelProps) 
               </div>
             </>
           )}
-          {searching && resultRows.length === 0 && (
-            <EmptyState
-              icon={SearchX}
-              title={`لا توجد نتائج لـ «${text.trim()}»`}
-              hint="جرّب اسماً آخر أو جزءاً من الكلمة"
-            />
-          )}
-          {!searching && items.length === 0 && (
-            <EmptyState title="لا توجد صفحات بعد" hint="ستظهر الصفحات هنا فور إضافتها إلى قائمة التنقّل" />
+          {rows.length === 0 && (
+            <div role="status">
+              {searching ? (
+                <EmptyState
+                  icon={SearchX}
+                  title={`لا توجد نتائج لـ «${text.trim()}»`}
+                  hint="جرّب اسماً آخر أو جزءاً من الكلمة"
+                />
+              ) : (
+                <EmptyState title="لا توجد صفحات بعد" hint="ستظهر الصفحات هنا فور إضافتها إلى قائمة التنقّل" />
+              )}
+            </div>
           )}
           {!searching && favoriteRows.length > 0 && (
             <>

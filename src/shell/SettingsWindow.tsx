@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { ShellPanelStore } from '../state/shellPanels'
+import { CrossFade } from '../ui/CrossFade'
 import { IconButton } from '../ui/IconButton'
 import { useEscape } from '../ui/keyLayers'
 import { Overlay } from '../ui/Overlay'
@@ -41,7 +42,7 @@ function OpenSettings({ selected, onSelect, onClose }: SettingsContent) {
   useReturnFocus(leaving)
   useEffect(() => scrim.current?.querySelector<HTMLElement>('[aria-current]')?.focus(), [])
   const sections = SETTINGS_SECTIONS.filter(({ permission }) => !permission || permissions.includes(permission))
-  const { id, content: Content } = sections.find((section) => section.id === selected) ?? SETTINGS_SECTIONS[0]
+  const { id } = sections.find((section) => section.id === selected) ?? SETTINGS_SECTIONS[0]
   return (
     <Overlay>
       <Scrim ref={scrim} leaving={leaving} onPress={onClose} className="faint">
@@ -66,13 +67,16 @@ function OpenSettings({ selected, onSelect, onClose }: SettingsContent) {
           <IconButton label="إغلاق الإعدادات" className="close" onClick={onClose}>
             <X className="i" />
           </IconButton>
-          <div className="pane">
-            <div key={id} className="sections">
-              <Content />
-            </div>
-          </div>
+          <CrossFade view={id} className="pane">
+            {(shown) => <Section id={shown} />}
+          </CrossFade>
         </div>
       </Scrim>
     </Overlay>
   )
+}
+
+function Section({ id }: { id: SettingsSectionId }) {
+  const section = SETTINGS_SECTIONS.find((entry) => entry.id === id)
+  return section && <section.content />
 }

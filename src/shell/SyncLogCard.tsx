@@ -52,7 +52,7 @@ function SyncLogEntry({ operation, synchronize, discard }: SyncLogProps & { oper
         <span className="k-soft">{SYNC_STATUS_LABELS[status]}</span>
       </div>
       <p>
-        {kind === 'hr' ? hrOutcome(status) : formatMoney(operation.total)} · {formatDateTime(createdAt)}
+        {kind === 'hr' ? hrOutcome(status) : formatMoney(operation.total)} · <bdi>{formatDateTime(createdAt)}</bdi>
       </p>
       <p className="k-ltr">{invoiceNo ?? id}</p>
       {localInvoiceNo && <p className="k-ltr">{localInvoiceNo}</p>}

@@ -18,7 +18,7 @@ export function SynchronizeCard({ synchronize }: { synchronize: ReturnType<typeo
           : 'يلزم تسجيل دخول أونلاين لتجهيز الوصول المحلي.'}
       </SettingsNote>
       <SettingsNote>
-        آخر بيانات محفوظة: {lastCachedAt ? formatDateTime(lastCachedAt) : 'لم تُحمّل بيانات بعد'}
+        آخر بيانات محفوظة: <bdi>{lastCachedAt ? formatDateTime(lastCachedAt) : 'لم تُحمّل بيانات بعد'}</bdi>
       </SettingsNote>
       <SettingsRow title={`${pending} بانتظار المزامنة · ${conflicts} تحتاج مراجعة`}>
         <button type="button" className="k-btn" disabled={!online || running} onClick={() => synchronize.mutate(null)}>

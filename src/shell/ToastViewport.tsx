@@ -6,7 +6,7 @@ import { IconButton } from '../ui/IconButton'
 import { Presence, useLeaving } from '../ui/Presence'
 import type { Icon } from './icon'
 
-const TOAST_TONES: Record<ToastTone, { icon: Icon; color: string }> = {
+const ToastToneStyles: Record<ToastTone, { icon: Icon; color: string }> = {
   success: { icon: CircleCheck, color: 't-success' },
   error: { icon: CircleAlert, color: 't-danger' },
   info: { icon: Info, color: 't-azure' },
@@ -33,7 +33,7 @@ export function ToastViewport() {
 function ToastMessage({ toast: { id, tone, message } }: { toast: Toast }) {
   const place = useRef<HTMLDivElement>(null)
   const leaving = useLeaving(place)
-  const { icon: ToneIcon, color } = TOAST_TONES[tone]
+  const { icon: ToneIcon, color } = ToastToneStyles[tone]
   return (
     // The place opens and closes, so that the other toasts move on without a jump.
     <div ref={place} className={joinClasses('place', leaving && 'leaving')} inert={leaving}>

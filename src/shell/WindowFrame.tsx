@@ -1,8 +1,9 @@
-import { memo, useRef, useState } from 'react'
+import { memo, useLayoutEffect, useRef, useState } from 'react'
 import { MotionPreferenceStore } from '../state/motionPreference'
 import { type WindowId, WindowStore } from '../state/windows'
 import { joinClasses } from '../ui/classes'
 import { WindowHeader } from './WindowHeader'
+import { windowAnchor } from './windowAnchors'
 import { useWindowMorph } from './windowMorph'
 import { WindowRegistry } from './windowRegistry'
 import { WindowScreen } from './windowScreens'
@@ -16,13 +17,22 @@ export const WindowFrame = memo(function WindowFrame({ id, open, stage }: Window
   const motion = MotionPreferenceStore((s) => s.motion)
   const [gone, setGone] = useState(!open)
   if (open && gone) setGone(false)
+  const frame = useRef<HTMLElement>(null)
   const shell = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   useWindowMorph({ shell, content, open, context: { id, stage }, motion, onClosed: () => setGone(true) })
+  useLayoutEffect(() => {
+    // By keyboard the user goes on inside a window that opens, and from its button when it closes.
+    const hasFocus = frame.current?.contains(document.activeElement)
+    if (open && !hasFocus) frame.current?.focus({ preventScroll: true })
+    if (!open && hasFocus) windowAnchor(id)?.focus({ preventScroll: true })
+  }, [id, open])
 
   return (
     <section
+      ref={frame}
       role="dialog"
+      tabIndex={-1}
       aria-label={definition.title}
       className={joinClasses('k-frame', expanded && 'expanded')}
       data-window={id}

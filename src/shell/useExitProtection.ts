@@ -65,6 +65,8 @@ function trackUnsavedWork(writes: MutationCache): () => void {
 
   function forget(event: Event) {
     const saved = (event as CustomEvent<Element | null>).detail
+    // Sent from a row or toolbar, a command has the whole window for its scope: it saved none of the fields in there.
+    if (saved?.matches('[data-window]')) return
     for (const field of firstValues.keys()) if (saved?.contains(field)) firstValues.delete(field)
     request()
   }

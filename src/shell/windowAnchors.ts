@@ -10,6 +10,8 @@ export function registerWindowAnchor(id: WindowId, element: HTMLElement | null) 
   else anchors.delete(id)
 }
 
+export const windowAnchor = (id: WindowId) => anchors.get(id)
+
 /** The rectangle of a window in its stage. */
 export function stageRect(stage: { clientWidth: number; clientHeight: number }, inset: number): Rect {
   return {
@@ -26,7 +28,7 @@ export function fallbackAnchorRect(window: Rect): Rect {
 }
 
 export function windowAnchorRect(id: WindowId, stage: HTMLElement, window: Rect): Rect {
-  const anchor = anchors.get(id)
+  const anchor = windowAnchor(id)
   const box = anchor?.isConnected ? anchor.getBoundingClientRect() : null
   if (!box?.width || !box.height) return fallbackAnchorRect(window)
   const origin = stage.getBoundingClientRect()

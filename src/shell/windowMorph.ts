@@ -70,6 +70,7 @@ export function useWindowMorph({ shell, content, open, context, motion, onClosed
     Object.assign(layers.shell.style, to.shell)
     Object.assign(layers.content.style, to.content)
 
+    // The style sheet holds every transform still then.
     const reduced = prefersReducedMotion(motion)
     const times = open ? WINDOW_MORPH_TIMINGS.open : WINDOW_MORPH_TIMINGS.close
     const { contentIn, contentOut } = WINDOW_MORPH_TIMINGS
@@ -79,7 +80,7 @@ export function useWindowMorph({ shell, content, open, context, motion, onClosed
         delay: reduced ? 0 : times.opacityDelay,
         fill: 'backwards',
       }),
-      layers.content.animate([reduced ? { ...to.content, opacity: from.content.opacity } : from.content, to.content], {
+      layers.content.animate([from.content, to.content], {
         ...(open ? { ...contentIn, easing: times.easing } : { ...contentOut, easing: 'ease-out' }),
         ...(reduced && { delay: 0 }),
         fill: 'backwards',

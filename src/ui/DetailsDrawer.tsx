@@ -1,7 +1,5 @@
 import { X } from 'lucide-react'
 import { type ReactNode, useId, useLayoutEffect, useRef } from 'react'
-import { AssistantStore } from '../shell/assistantStore'
-import { anyShellOverlayOpen } from '../state/shellPanels'
 import { isVisible } from './focusable'
 import { IconButton } from './IconButton'
 import { useKeyLayer } from './keyLayers'
@@ -30,11 +28,9 @@ function OpenDrawer({ title, subtitle, onClose, actions, footer, children, layer
   const body = useRef<HTMLDivElement>(null)
   const titleId = useId()
   const leaving = useLeaving(drawer)
-  useKeyLayer('drawer', !leaving, (event) => {
-    const { open, training } = AssistantStore.getState()
-    if (event.key !== 'Escape' || open || training || anyShellOverlayOpen()) return 'below'
+  useKeyLayer('drawer', !leaving, ({ key }) => {
     // A drawer stays open in a closed window; the key belongs to what the user sees.
-    if (!drawer.current || !isVisible(drawer.current)) return 'below'
+    if (key !== 'Escape' || !drawer.current || !isVisible(drawer.current)) return 'below'
     onClose()
     return 'taken'
   })

@@ -128,6 +128,8 @@ function useFocusInside(dialog: RefObject<HTMLElement | null>, selector: string)
   const [before] = useState(() => document.activeElement as HTMLElement | null)
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
+      // On a busy page the user may be at work by now.
+      if (dialog.current?.contains(document.activeElement)) return
       const elements = [...(dialog.current?.querySelectorAll<HTMLElement>(selector) ?? [])]
       const first = elements.find(isVisible) ?? dialog.current
       first?.focus()

@@ -1,6 +1,16 @@
-import type { ReactNode } from 'react'
+import type { CSSProperties, ReactNode } from 'react'
 import type { Icon } from '../shell/icon'
 import type { Tone } from './tones'
+
+/** Where the card's ground starts from on its way to near-white. */
+const StatCardTones: Record<Tone, string> = {
+  azure: 'color-mix(in srgb, var(--azure-soft) 80%, white)',
+  violet: 'color-mix(in srgb, var(--violet-soft) 90%, white)',
+  warning: 'color-mix(in srgb, var(--warning-soft) 90%, white)',
+  success: 'color-mix(in srgb, var(--success-soft) 80%, white)',
+  danger: 'color-mix(in srgb, var(--danger-soft) 90%, white)',
+  neutral: 'var(--sunken)',
+}
 
 type StatCardProps = {
   label: string
@@ -45,15 +55,16 @@ export function StatCard({
       </span>
     </>
   )
+  const look = { 'data-tone': tone, style: { '--from': StatCardTones[tone] } as CSSProperties }
   if (!onClick) {
     return (
-      <div className={active ? 'k-stat on' : 'k-stat'} data-tone={tone}>
+      <div className={active ? 'k-stat on' : 'k-stat'} {...look}>
         {content}
       </div>
     )
   }
   return (
-    <button type="button" className="k-stat" data-tone={tone} aria-pressed={active} onClick={onClick}>
+    <button type="button" className="k-stat" {...look} aria-pressed={active} onClick={onClick}>
       {content}
     </button>
   )

@@ -18,7 +18,9 @@ type TabStripProps<Id extends string> = {
 export function TabStrip<Id extends string>({ tabs, value, onChange, label, segment }: TabStripProps<Id>) {
   const strip = useRef<HTMLDivElement>(null)
   const highlight = useRef<HTMLSpanElement>(null)
-  // After each drawing: a new count makes its tab wider.
+  // A new count makes its tab wider.
+  const shape = [value, ...tabs.map(({ label, count }) => `${label} ${count}`)].join()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: measured anew only when the tabs look different
   useLayoutEffect(() => {
     if (!strip.current) return
     const follow = () => moveHighlight(strip.current, highlight.current)
@@ -26,7 +28,7 @@ export function TabStrip<Id extends string>({ tabs, value, onChange, label, segm
     size.observe(strip.current)
     follow()
     return () => size.disconnect()
-  })
+  }, [shape])
 
   function press(event: KeyboardEvent) {
     const next = itemByArrow(event.key, LEFT_AND_RIGHT, tabs, tabs.find(({ id }) => id === value) ?? tabs[0])

@@ -67,17 +67,18 @@ function OpenReceiptDialog({ scan, onClose, onShowDetails }: OpenReceiptDialogPr
 
   const fields = useRef<HTMLDivElement>(null)
   const fieldAt = (index: number) => fields.current?.querySelectorAll('input')[index]
-  const focusFirstBlank = () => fieldAt(Math.max(0, codes.indexOf('')))?.focus()
+  // Asks the fields themselves: while the page is busy, the scanner may be ahead of it.
+  function focusFirstBlank() {
+    const inputs = [...(fields.current?.querySelectorAll('input') ?? [])]
+    const first = inputs.find(({ value }) => !value.trim()) ?? inputs[0]
+    first?.focus()
+  }
   const fieldsOf = order && `${order.id}:${mode}:${labels.length}`
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when other fields have come
   useEffect(() => {
-    if (!fieldsOf) return
-    const frame = requestAnimationFrame(() => {
-      const focused = document.activeElement
-      const isInUse = focused instanceof HTMLInputElement && fields.current?.contains(focused) && focused.value.trim()
-      if (!isInUse) focusFirstBlank()
-    })
-    return () => cancelAnimationFrame(frame)
+    const focused = document.activeElement
+    const isInUse = focused instanceof HTMLInputElement && fields.current?.contains(focused) && focused.value.trim()
+    if (fieldsOf && !isInUse) focusFirstBlank()
   }, [fieldsOf])
 
   function saveCodes() {

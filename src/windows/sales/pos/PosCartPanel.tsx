@@ -1,4 +1,5 @@
 import { ScanBarcode, Trash2 } from 'lucide-react'
+import { memo } from 'react'
 import type { PosBootstrap } from '../../../api/kestav/pos'
 import { formatNumber } from '../../../format'
 import { CartStore, cartTotals } from '../../../state/cart'
@@ -28,7 +29,8 @@ type PosCartPanelProps = {
 
 const NO_SOURCES: NonNullable<PosBootstrap['storage_sources']> = []
 
-export function PosCartPanel({ bootstrap, serverUrl, isSelling, ...execute }: PosCartPanelProps) {
+export const PosCartPanel = memo(function PosCartPanel(props: PosCartPanelProps) {
+  const { bootstrap, serverUrl, isSelling, ...execute } = props
   const lines = CartStore((s) => s.lines)
   const editingOrderId = CartStore((s) => s.editingOrderId)
   const lastAdded = CartStore((s) => s.lastAdded)
@@ -93,7 +95,7 @@ export function PosCartPanel({ bootstrap, serverUrl, isSelling, ...execute }: Po
       </div>
     </section>
   )
-}
+})
 
 const EmptyCart = () => (
   <div className="k-state">

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import type { PosProduct, PosProductPage } from '../../../api/kestav/pos'
 import { formatNumber } from '../../../format'
 import { EmptyState } from '../../../ui/EmptyState'
@@ -22,7 +23,8 @@ type PosProductGridProps = {
 
 const PLACEHOLDERS = [1, 2, 3, 4, 5]
 
-export function PosProductGrid(props: PosProductGridProps) {
+/** Drawn anew only with its own data: the search above it changes with every key. */
+export const PosProductGrid = memo(function PosProductGrid(props: PosProductGridProps) {
   const { products, loading, error, category, serverUrl, onCategory, onPage, onAdd, locked } = props
   const showImages = PosSettingsStore((s) => s.showImages)
   const { rows = [], categories = [], page = 1, total_pages = 1 } = products ?? {}
@@ -33,7 +35,7 @@ export function PosProductGrid(props: PosProductGridProps) {
         {products && <span className="k-faint num">{formatNumber(products.total)}</span>}
       </header>
       {categories.length > 0 && (
-        <div className="flex-none overflow-x-auto px-3 pb-1">
+        <div className="flex-none overflow-x-auto px-3 pb-1 [&::-webkit-scrollbar-thumb]:bg-line">
           <TabStrip
             label="فئات نقطة البيع"
             tabs={[{ id: '', label: 'الكل' }, ...categories.map((name) => ({ id: name, label: name }))]}
@@ -72,7 +74,7 @@ export function PosProductGrid(props: PosProductGridProps) {
       )}
     </section>
   )
-}
+})
 
 const Placeholder = () => (
   <li className="k-product" aria-hidden="true">

@@ -1,15 +1,16 @@
 import { useEffect } from 'react'
-import { anyShellOverlayOpen } from '../../../state/shellPanels'
+import { ShellPanelStore } from '../../../state/shellPanels'
 import { useStable } from '../../../ui/useStable'
 
 type PosKeys = { onProductSearch: () => void; onCustomerSearch: () => void; onExecute: () => void }
 
-/** The keys of the till. They work from inside its fields, too, but not through a dialog or a panel of the shell. */
+/** The keys of the till. They work from inside its fields, too, but not through a dialog, the launcher or the quick search. */
 export function usePosKeys(active: boolean, { onProductSearch, onCustomerSearch, onExecute }: PosKeys): void {
   const press = useStable((event: KeyboardEvent) => {
     const isExecute = event.key === 'F9' || (event.key === 'Enter' && (event.ctrlKey || event.metaKey))
     const act = isExecute ? onExecute : { F2: onProductSearch, F3: onCustomerSearch }[event.key]
-    if (!act || anyShellOverlayOpen() || document.querySelector('[aria-modal="true"]')) return
+    const { panel, paletteOpen } = ShellPanelStore.getState()
+    if (!act || paletteOpen || panel === 'more' || document.querySelector('[aria-modal="true"]')) return
     event.preventDefault()
     if (!event.repeat) act()
   })

@@ -43,9 +43,10 @@ async function find(code: string, onFound: ProductScan['onFound']): Promise<bool
     // The list shows them all.
     if (rows.length > 1) return false
     const [product] = rows
+    const isEntered = product !== undefined && onFound(product, code)
     if (PosSettingsStore.getState().scanSound) scanFeedback(product !== undefined)
-    if (product) return onFound(product, code)
-    toast.error(`لا يوجد منتج بالباركود ${code}`)
+    if (!product) toast.error(`لا يوجد منتج بالباركود ${code}`)
+    return isEntered
   } catch (error) {
     toast.error(failureMessage(error))
   }
