@@ -155,4 +155,22 @@ test.describe('an order clerk', () => {
     await page.getByRole('button', { name: 'إجراءات', exact: true }).click()
     await expect(page.getByRole('menuitem')).toHaveText(['ترجيع'])
   })
+
+  test('goes on in another branch with nothing chosen in the last one', async ({ page, server }) => {
+    const [order] = ordersOf(server)
+    const other = server.company.branches.get(2)
+    const newest = server.company.orders.rows.findLast(({ branch_id }) => branch_id === other.id)
+    if (!order || !newest) throw new Error('the sample company has no orders')
+    const window = await openOrders(page)
+    await window.getByRole('checkbox', { name: `تحديد ${order.id}` }).click()
+    await row(page, order.id).getByText(`#${order.id}`).click()
+    await expect(page.getByRole('complementary')).toBeVisible()
+
+    await page.getByRole('button', { name: /^نطاق العمل/ }).click()
+    await page.getByRole('option', { name: other.name }).click()
+    await expect(row(page, newest.id)).toBeVisible()
+    await expect(row(page, order.id)).toHaveCount(0)
+    await expect(page.getByRole('complementary')).toHaveCount(0)
+    await expect(window.getByRole('button', { name: 'طباعة المحدد' })).toBeDisabled()
+  })
 })

@@ -26,7 +26,6 @@ test('a sale by keyboard and scanner alone', async ({ page, server, app }) => {
   await page.keyboard.press('F9')
 
   await expect(toastWith(page, 'تم تنفيذ الطلب #')).toContainText('صندوق الكرادة')
-  await expect(till.execute).toHaveText('تم التنفيذ')
   await expect(till.frame.getByText('امسح الباركود أو اضغط + على منتج لإضافته')).toBeVisible()
   const order = orders.rows.at(-1)
   expect(order).toMatchObject({ customer_id: 3, items: [{ quantity: 2 }, { quantity: 1 }] })

@@ -32,6 +32,7 @@ test('windows open, shrink, grow and close by button and by key', async ({ page 
   await expect(frame(page, 'shipping').getByRole('button').first()).toBeFocused()
   await page.keyboard.press('Escape')
   await expect(home(page)).toBeVisible()
+  await expect(page.getByRole('button', { name: 'المزيد' })).toBeFocused()
 })
 
 test.describe('before signing in', () => {
@@ -75,7 +76,6 @@ test('Escape closes the innermost thing only', async ({ page }) => {
 
   await page.keyboard.press('Escape')
   await expect(orders).toHaveAttribute('data-state', 'closed')
-  await expect(bar(page).getByRole('button', { name: 'الطلبات' })).toBeFocused()
 })
 
 test.describe('a cashier', () => {

@@ -234,7 +234,7 @@ test('a narrow table drops columns; a popover near the edge opens above', async 
   await expect(page.getByRole('dialog', { name: 'لوحة' })).toBeVisible()
 })
 
-test('with reduced motion nothing moves', async ({ page, show }) => {
+test('with reduced motion things fade, and nothing moves', async ({ page, show }) => {
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await show('states')
   const card = page.getByRole('button', { name: 'كل المنتجات' })
@@ -243,14 +243,19 @@ test('with reduced motion nothing moves', async ({ page, show }) => {
   await show('dialogs')
   await page.getByRole('button', { name: 'سؤال', exact: true }).click()
   await expect(question(page)).toBeVisible()
-  const moved = await question(page).evaluate((dialog) => {
-    const [entering] = dialog.getAnimations()
-    entering?.pause()
-    if (entering) entering.currentTime = 0
+  const firstFrame = await question(page).evaluate((dialog) => {
+    // Once more from the start: it may have come to rest meanwhile.
+    dialog.style.animationName = 'none'
+    dialog.getAnimations()
+    dialog.style.animationName = ''
+    for (const animation of dialog.getAnimations()) {
+      animation.pause()
+      animation.currentTime = 0
+    }
     const { transform, opacity } = getComputedStyle(dialog)
     return { transform, opacity }
   })
-  expect(moved).toEqual({ transform: 'none', opacity: '0' })
+  expect(firstFrame).toEqual({ transform: 'none', opacity: '0' })
 })
 
 /** Every state of the gallery that the two checks below look at. */

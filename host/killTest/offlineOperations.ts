@@ -60,7 +60,8 @@ type Product = { id: number; price: number; quantity: number; has_colors: boolea
 /** A line of something that the device holds; what is missing is reserved first. */
 async function heldGoods(user: User): Promise<OfflineSaleItem> {
   const { host, random } = user
-  const { rows } = await read<{ rows: Product[] }>(user, '/pos/api/products', { page: 1, page_size: 100 })
+  // The first products are being counted: a sale in between would spoil the count.
+  const { rows } = await read<{ rows: Product[] }>(user, '/pos/api/products', { page: 3, page_size: 100 })
   const products = new Map(rows.filter((product) => !product.has_colors).map((product) => [product.id, product]))
   const qty = random.between(1, 2)
   let { stock } = await host.offline.status()

@@ -1,8 +1,11 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { DatabaseBackup } from 'lucide-react'
-import { useId, useState } from 'react'
+import { useState } from 'react'
 import { desktopBridge, isDesktop } from '../api/bridge'
+import { LabeledField } from '../ui/LabeledField'
+import { FIELD_INPUT_CLASS } from '../ui/looks'
 import { SettingsNote, SettingsSection } from './settingsBlocks'
+import { useHostAction } from './useHostAction'
 
 const MIN_PASSWORD_LENGTH = 12
 
@@ -11,32 +14,25 @@ export function BackupSection() {
   const client = useQueryClient()
   const [password, setPassword] = useState('')
   const [confirmation, setConfirmation] = useState('')
-  const [busy, setBusy] = useState(false)
-  const [message, setMessage] = useState('')
+  const { busy, message, run } = useHostAction('تعذّرت العملية؛ لم تُحذف بياناتك.')
   const backup = isDesktop() ? desktopBridge().backup : undefined
   const canRun = backup && !busy && password.length >= MIN_PASSWORD_LENGTH && password === confirmation
 
-  async function run(action: () => Promise<string>) {
-    setBusy(true)
-    setMessage('')
-    try {
-      setMessage(await action())
-    } catch (error) {
-      setMessage((error instanceof Error && error.message) || 'تعذّرت العملية؛ لم تُحذف بياناتك.')
-    }
+  /** The password is asked for anew each time. */
+  async function runOnce(action: () => Promise<string>) {
+    await run(action)
     setPassword('')
     setConfirmation('')
-    setBusy(false)
   }
 
   const save = () =>
-    run(async () => {
+    runOnce(async () => {
       const { saved } = await desktopBridge().backup.export(password)
       return saved ? 'حُفظت النسخة المشفّرة. احتفظ بكلمة مرورها في مكان آمن.' : 'أُلغي حفظ النسخة.'
     })
 
   const restore = () =>
-    run(async () => {
+    runOnce(async () => {
       const { restored } = await desktopBridge().backup.restore(password)
       if (!restored) return 'أُلغيت الاستعادة.'
       await client.resetQueries()
@@ -76,23 +72,16 @@ export function BackupSection() {
 
 type PasswordFieldProps = { label: string; value: string; disabled: boolean; onChange: (value: string) => void }
 
-function PasswordField({ label, value, disabled, onChange }: PasswordFieldProps) {
-  const id = useId()
-  return (
-    <div className="k-field">
-      <label className="cap" htmlFor={id}>
-        {label}
-      </label>
-      <input
-        id={id}
-        type="password"
-        className="k-input"
-        dir="ltr"
-        autoComplete="new-password"
-        value={value}
-        disabled={disabled}
-        onChange={(event) => onChange(event.target.value)}
-      />
-    </div>
-  )
-}
+const PasswordField = ({ label, value, disabled, onChange }: PasswordFieldProps) => (
+  <LabeledField label={label}>
+    <input
+      type="password"
+      className={FIELD_INPUT_CLASS}
+      dir="ltr"
+      autoComplete="new-password"
+      value={value}
+      disabled={disabled}
+      onChange={(event) => onChange(event.target.value)}
+    />
+  </LabeledField>
+)

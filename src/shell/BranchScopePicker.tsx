@@ -79,6 +79,8 @@ function ScopeList({ meta, search, onSearch, onSwitched }: ScopeListProps) {
     mutationFn: branchesApi.switchScope,
     onSuccess: () => {
       onSwitched()
+      // What isn't on screen now would show the last branch's data when it is, until the new data come.
+      void client.resetQueries({ type: 'inactive' })
       // Until the screens show the new scope, another one can't be chosen.
       return client.invalidateQueries()
     },

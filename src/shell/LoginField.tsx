@@ -1,9 +1,13 @@
-import { type ReactNode, useId } from 'react'
+import { type ComponentProps, useId } from 'react'
 import type { Icon } from './icon'
 
-type LoginFieldProps = { label: string; icon: Icon; control: (id: string) => ReactNode }
+type LoginFieldProps = Omit<ComponentProps<'input'>, 'id' | 'onChange'> & {
+  label: string
+  icon: Icon
+  onChange: (value: string) => void
+}
 
-export function LoginField({ label, icon: FieldIcon, control }: LoginFieldProps) {
+export function LoginField({ label, icon: FieldIcon, onChange, ...input }: LoginFieldProps) {
   const id = useId()
   return (
     <div className="k-field">
@@ -12,7 +16,7 @@ export function LoginField({ label, icon: FieldIcon, control }: LoginFieldProps)
       </label>
       <div className="k-login-row">
         <FieldIcon className="i" />
-        {control(id)}
+        <input {...input} id={id} spellCheck={false} onChange={(event) => onChange(event.target.value)} />
       </div>
     </div>
   )

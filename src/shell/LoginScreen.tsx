@@ -107,18 +107,12 @@ export function LoginScreen() {
             <LoginField
               label="عنوان خادم KESTAV"
               icon={Globe}
-              control={(id) => (
-                <input
-                  id={id}
-                  value={server}
-                  placeholder={EXAMPLE_ADDRESS}
-                  autoComplete="url"
-                  spellCheck={false}
-                  // biome-ignore lint/a11y/noAutofocus: the user has just asked to type here
-                  autoFocus={changingServer}
-                  onChange={(event) => setTyped({ ...typed, server: event.target.value })}
-                />
-              )}
+              value={server}
+              placeholder={EXAMPLE_ADDRESS}
+              autoComplete="url"
+              // The user has just asked to type here.
+              autoFocus={changingServer}
+              onChange={(address) => setTyped({ ...typed, server: address })}
             />
           ) : (
             <p className="k-row">
@@ -132,41 +126,24 @@ export function LoginScreen() {
           <LoginField
             label="معرف الشركة"
             icon={Building2}
-            control={(id) => (
-              <input
-                id={id}
-                value={company}
-                autoComplete="organization"
-                spellCheck={false}
-                onChange={(event) => setTyped({ ...typed, company: event.target.value })}
-              />
-            )}
+            value={company}
+            autoComplete="organization"
+            onChange={(slug) => setTyped({ ...typed, company: slug })}
           />
           <LoginField
             label="اسم المستخدم"
             icon={UserRound}
-            control={(id) => (
-              <input
-                id={id}
-                value={username}
-                autoComplete="username"
-                spellCheck={false}
-                onChange={(event) => setTyped({ ...typed, username: event.target.value })}
-              />
-            )}
+            value={username}
+            autoComplete="username"
+            onChange={(name) => setTyped({ ...typed, username: name })}
           />
           <LoginField
             label="كلمة المرور"
             icon={KeyRound}
-            control={(id) => (
-              <input
-                id={id}
-                type="password"
-                value={password}
-                autoComplete="current-password"
-                onChange={(event) => setPassword(event.target.value)}
-              />
-            )}
+            type="password"
+            value={password}
+            autoComplete="current-password"
+            onChange={setPassword}
           />
           <button
             type="submit"

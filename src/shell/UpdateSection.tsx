@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { UpdateCheckResult } from '../../shared/channels'
 import { desktopBridge, isDesktop } from '../api/bridge'
 import { SettingsNote, SettingsSection } from './settingsBlocks'
+import { useHostAction } from './useHostAction'
 
 const MEGABYTE = 1_048_576
 
@@ -10,19 +11,7 @@ export function UpdateSection() {
   const [found, setFound] = useState<UpdateCheckResult | null>(null)
   /** An installer has been downloaded and verified. */
   const [ready, setReady] = useState(false)
-  const [busy, setBusy] = useState(false)
-  const [message, setMessage] = useState('')
-
-  async function run(action: () => Promise<string>) {
-    setBusy(true)
-    setMessage('')
-    try {
-      setMessage(await action())
-    } catch (error) {
-      setMessage((error instanceof Error && error.message) || 'تعذّر تحديث التطبيق.')
-    }
-    setBusy(false)
-  }
+  const { busy, message, run } = useHostAction('تعذّر تحديث التطبيق.')
 
   const check = () =>
     run(async () => {

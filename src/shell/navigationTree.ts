@@ -11,10 +11,17 @@ export type NavigationItem = {
   icon: Icon
   /** Searched, never shown. */
   keywords: string[]
+  /** The window's own unless given. */
   permission?: Permission
   target: { kind: 'window'; window: WindowId } | { kind: 'run'; run: () => void }
 }
 export type NavigationSection = { id: string; title: string; icon: Icon; items: NavigationItem[] }
+
+const page = (window: WindowId, item: Omit<NavigationItem, 'icon' | 'target'>): NavigationItem => ({
+  ...item,
+  icon: WindowRegistry[window].icon,
+  target: { kind: 'window', window },
+})
 
 export const NavigationTree: NavigationSection[] = [
   {
@@ -22,33 +29,24 @@ export const NavigationTree: NavigationSection[] = [
     title: 'الحسابات والمالية',
     icon: WindowRegistry.finance.icon,
     items: [
-      {
+      page('customers', {
         id: 'customers',
         label: 'العملاء',
         description: 'ملفات العملاء والديون والفواتير والأقساط وكشوف الحساب',
         keywords: ['زبائن', 'زبون', 'عميل', 'ديون', 'أقساط', 'customer', 'customers'],
-        permission: 'manage_customers',
-        icon: WindowRegistry.customers.icon,
-        target: { kind: 'window', window: 'customers' },
-      },
-      {
+      }),
+      page('finance', {
         id: 'finance',
         label: 'الحسابات',
         description: 'القبض والصرف والقروض والسلف والصناديق',
         keywords: ['قبض', 'صرف', 'قرض', 'سلف', 'صندوق', 'finance'],
-        permission: 'finance.view',
-        icon: WindowRegistry.finance.icon,
-        target: { kind: 'window', window: 'finance' },
-      },
-      {
+      }),
+      page('expenses', {
         id: 'expenses',
         label: 'المصاريف',
         description: 'مصاريف الشركة اليومية والمتكررة والمجدولة',
         keywords: ['مصروف', 'مصاريف', 'نفقات', 'ايجار', 'رواتب', 'كهرباء', 'expenses', 'expense'],
-        permission: 'view_expenses',
-        icon: WindowRegistry.expenses.icon,
-        target: { kind: 'window', window: 'expenses' },
-      },
+      }),
     ],
   },
   {
@@ -56,14 +54,12 @@ export const NavigationTree: NavigationSection[] = [
     title: 'التسعير',
     icon: WindowRegistry.pricing.icon,
     items: [
-      {
+      page('pricing', {
         id: 'pricing-center',
         label: 'التسعير',
         description: 'قواعد هامش الربح، تحديث الأسعار جماعياً بالموافقة، والعروض بتاريخ',
         keywords: ['تسعير', 'اسعار', 'سعر', 'هامش', 'ربح', 'عرض', 'تخفيض', 'خصم', 'pricing'],
-        icon: WindowRegistry.pricing.icon,
-        target: { kind: 'window', window: 'pricing' },
-      },
+      }),
     ],
   },
   {
@@ -71,22 +67,18 @@ export const NavigationTree: NavigationSection[] = [
     title: 'تحليلات المتجر',
     icon: WindowRegistry.storeAnalytics.icon,
     items: [
-      {
+      page('storeAnalytics', {
         id: 'store-analytics-center',
         label: 'تحليلات المتجر الإلكتروني',
         description: 'الزيارات والبحث بلا نتائج، مسار الشراء، المبيعات الفعلية، أثر التوصيات، وسرعة المتجر',
         keywords: ['تحليلات', 'احصائيات', 'متجر', 'زيارات', 'بحث', 'تحويل', 'توصيات', 'سرعة', 'analytics'],
-        icon: WindowRegistry.storeAnalytics.icon,
-        target: { kind: 'window', window: 'storeAnalytics' },
-      },
-      {
+      }),
+      page('productLinks', {
         id: 'store-product-links',
         label: 'توصيات المتجر',
         description: 'تأكيد الملحقات المتوافقة، الترقيات، الباقات، ومعاينة ما يراه الزبون في صفحة المنتج',
         keywords: ['توصيات', 'ملحقات', 'متوافق', 'باقة', 'باقات', 'ترقية', 'حامل', 'recommendations', 'bundle'],
-        icon: WindowRegistry.productLinks.icon,
-        target: { kind: 'window', window: 'productLinks' },
-      },
+      }),
     ],
   },
   {
@@ -94,14 +86,12 @@ export const NavigationTree: NavigationSection[] = [
     title: 'الكتالوج',
     icon: WindowRegistry.catalog.icon,
     items: [
-      {
+      page('catalog', {
         id: 'catalog-center',
         label: 'الكتالوج الرئيسي',
         description: 'موديلات ومواصفات وصور للمتجر، إضافة ذكية واستيراد قوائم الموردين',
         keywords: ['كتالوج', 'موديل', 'باركود', 'استيراد', 'مواصفات', 'صور', 'مورد', 'catalog'],
-        icon: WindowRegistry.catalog.icon,
-        target: { kind: 'window', window: 'catalog' },
-      },
+      }),
     ],
   },
   {
@@ -109,14 +99,12 @@ export const NavigationTree: NavigationSection[] = [
     title: 'الصلاحيات',
     icon: WindowRegistry.permissions.icon,
     items: [
-      {
+      page('permissions', {
         id: 'permissions-center',
         label: 'الصلاحيات والأدوار',
         description: 'صلاحيات كل موظف وأدواره واستثناءاته الفردية',
         keywords: ['صلاحيات', 'صلاحية', 'دور', 'ادوار', 'موظف', 'منع', 'سماح', 'permissions', 'roles'],
-        icon: WindowRegistry.permissions.icon,
-        target: { kind: 'window', window: 'permissions' },
-      },
+      }),
     ],
   },
   {
@@ -124,14 +112,12 @@ export const NavigationTree: NavigationSection[] = [
     title: 'الفروع والمخازن',
     icon: WindowRegistry.branches.icon,
     items: [
-      {
+      page('branches', {
         id: 'branches-center',
         label: 'الفروع والمخازن',
         description: 'إدارة فروع الشركة ومخازنها وصناديقها ونطاق العمل',
         keywords: ['فرع', 'فروع', 'مخزن', 'مخازن', 'فرع جديد', 'branch', 'branches'],
-        icon: WindowRegistry.branches.icon,
-        target: { kind: 'window', window: 'branches' },
-      },
+      }),
     ],
   },
   {
@@ -139,15 +125,12 @@ export const NavigationTree: NavigationSection[] = [
     title: 'الشحن والتوصيل',
     icon: WindowRegistry.shipping.icon,
     items: [
-      {
+      page('shipping', {
         id: 'shipping-center',
         label: 'مركز الشحن والتسويات',
         description: 'شركات النقل والمندوبون وكشوف التسليم والتسوية والمرتجعات',
         keywords: ['شحن', 'توصيل', 'مندوب', 'كشف', 'تسوية', 'بوليصة', 'مرتجع', 'shipping', 'courier'],
-        permission: 'can_see_shipping',
-        icon: WindowRegistry.shipping.icon,
-        target: { kind: 'window', window: 'shipping' },
-      },
+      }),
     ],
   },
   {
@@ -155,15 +138,12 @@ export const NavigationTree: NavigationSection[] = [
     title: 'الموظفون والموارد البشرية',
     icon: WindowRegistry.employees.icon,
     items: [
-      {
+      page('employees', {
         id: 'employees',
         label: 'الموظفون',
         description: 'الدوام والرواتب والسلف والإجازات والتوظيف',
         keywords: ['موظفين', 'موظف', 'رواتب', 'دوام', 'HR', 'HRM', 'payroll', 'employees'],
-        permission: 'hr.view',
-        icon: WindowRegistry.employees.icon,
-        target: { kind: 'window', window: 'employees' },
-      },
+      }),
     ],
   },
   {
@@ -171,15 +151,12 @@ export const NavigationTree: NavigationSection[] = [
     title: 'المشتريات والموردين',
     icon: WindowRegistry.suppliers.icon,
     items: [
-      {
+      page('suppliers', {
         id: 'suppliers',
         label: 'الموردين',
         description: 'حسابات الموردين والمشتريات والدفعات',
         keywords: ['supplier', 'suppliers', 'مورد', 'المجهزين'],
-        permission: 'can_manage_suppliers',
-        icon: WindowRegistry.suppliers.icon,
-        target: { kind: 'window', window: 'suppliers' },
-      },
+      }),
     ],
   },
 ]

@@ -3,21 +3,18 @@ import type { Permission } from '../../shared/session'
 import { WindowStore } from '../state/windows'
 import { NavigationStore } from './navigationStore'
 import { type NavigationItem, NavigationTree } from './navigationTree'
-import { usePermissionKeys } from './windowAccess'
-import { WindowRegistry } from './windowRegistry'
+import { admits, usePermissionKeys } from './windowAccess'
 
-function admits({ target, permission }: NavigationItem, permissions: Permission[]): boolean {
-  const opensProducts = target.kind === 'window' && target.window === 'products'
-  if (opensProducts && permissions.includes('inventory.audit.view')) return true
-  const needed = permission ?? (target.kind === 'window' ? WindowRegistry[target.window].permission : undefined)
-  return !needed || permissions.includes(needed)
+function isPermitted({ target, permission }: NavigationItem, permissions: Permission[]): boolean {
+  if (permission) return permissions.includes(permission)
+  return target.kind === 'run' || admits(target.window, permissions)
 }
 
 /** The pages of the navigation tree that these rights open; a section without any is left out. */
 export function permittedNavigation(permissions: Permission[]) {
   const groups = NavigationTree.map((section) => ({
     ...section,
-    items: section.items.filter((item) => admits(item, permissions)),
+    items: section.items.filter((item) => isPermitted(item, permissions)),
   })).filter((section) => section.items.length > 0)
   const items = groups.flatMap((section) => section.items)
   return { groups, items, byId: new Map(items.map((item) => [item.id, item])) }

@@ -7,7 +7,7 @@ import { WindowRegistry } from './windowRegistry'
 const NONE: Permission[] = []
 
 /** The products window also holds the inventory audit, whose own right is enough to open it. */
-function admits(id: WindowId, permissions: Permission[]): boolean {
+export function admits(id: WindowId, permissions: Permission[]): boolean {
   if (id === 'products' && permissions.includes('inventory.audit.view')) return true
   const { permission } = WindowRegistry[id]
   return !permission || permissions.includes(permission)

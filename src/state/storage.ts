@@ -9,10 +9,12 @@ export function readStored(key: string): unknown {
   }
 }
 
-export function writeStored(key: string, value: unknown): void {
+/** False when the browser refuses; what was to be kept then holds until the page closes. */
+export function writeStored(key: string, value: unknown): boolean {
   try {
     localStorage.setItem(key, JSON.stringify(value))
+    return true
   } catch {
-    // The setting holds until the page closes.
+    return false
   }
 }

@@ -18,6 +18,8 @@ type DataTableProps<Row extends { id: RowId }> = {
   rows: readonly Row[] | undefined
   loading: boolean
   fetching: boolean
+  /** The rows are those of an earlier request, until the ones asked for come. They can't be ticked: they would go. */
+  outdated?: boolean
   error?: string | null
   onRetry: () => void
   emptyTitle: string
@@ -45,6 +47,8 @@ export function DataTable<Row extends { id: RowId }>(props: DataTableProps<Row>)
   const { cursor, moveCursor } = useCursor(scroll, props.rows)
   // Windows pass a new function with each render; the rows keep this one.
   const open = useStable((row: Row) => props.onOpen?.(row))
+  const tick = useStable((ids: Row['id'][], on: boolean) => !props.outdated && selection?.setMany(ids, on))
+  const toggle = useStable((id: Row['id']) => tick([id], !selection?.selected.has(id)))
 
   const ticked = selection ? rows.filter((row) => selection.selected.has(row.id)).length : 0
   const allTicked = rows.length > 0 && ticked === rows.length
@@ -56,7 +60,7 @@ export function DataTable<Row extends { id: RowId }>(props: DataTableProps<Row>)
     const row = rows[cursor]
     if (event.key === 'ArrowDown' || event.key === 'ArrowUp') moveCursor(event.key === 'ArrowDown' ? 1 : -1)
     else if (event.key === 'Enter' && row) open(row)
-    else if (event.key === ' ' && row && selection) selection.toggle(row.id)
+    else if (event.key === ' ' && row && selection) toggle(row.id)
     else return
     event.preventDefault()
   }
@@ -80,7 +84,7 @@ export function DataTable<Row extends { id: RowId }>(props: DataTableProps<Row>)
                     checked={allTicked}
                     indeterminate={ticked > 0 && !allTicked}
                     onChange={(on) =>
-                      selection.setMany(
+                      tick(
                         rows.map((row) => row.id),
                         on,
                       )
@@ -109,7 +113,7 @@ export function DataTable<Row extends { id: RowId }>(props: DataTableProps<Row>)
                 selected={selection?.selected.has(row.id) ?? false}
                 active={row.id === activeId}
                 underCursor={index === cursor}
-                onToggle={selection?.toggle}
+                onToggle={selection && toggle}
                 onOpen={open}
                 rowActions={rowActions}
                 timeFormat={timeFormat}

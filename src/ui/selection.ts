@@ -1,4 +1,5 @@
 import { useCallback, useMemo, useState } from 'react'
+import { useScopeChange } from '../state/session'
 
 export type RowId = number | string
 
@@ -24,6 +25,7 @@ export function useSelection<Id extends RowId = RowId>(): TableSelection<Id> {
     [],
   )
   const clear = useCallback(() => setSelected((now) => (now.size === 0 ? now : new Set<Id>())), [])
+  useScopeChange(clear)
   return useMemo(() => ({ selected, ids: [...selected], toggle, setMany, clear }), [selected, toggle, setMany, clear])
 }
 

@@ -89,7 +89,7 @@ export function OrderDetailsDrawer(props: OrderDetailsDrawerProps) {
               </button>
             )}
             {offers.return && (
-              <>
+              <span className="ms-auto flex items-center gap-2">
                 <button type="button" className="k-btn danger-quiet" onClick={act('return')}>
                   إرجاع الطلب
                 </button>
@@ -97,7 +97,7 @@ export function OrderDetailsDrawer(props: OrderDetailsDrawerProps) {
                   label="شرح إرجاع الطلب"
                   text="إرجاع كامل بعد استلام القطع: تختار فرع الاستلام وتراجع التأكيد، ثم يُحدث المخزون والدفعات والدين والأقساط والسجل دون تكرار. طلب «تم الطلب» يستخدم الإلغاء؛ الإرجاع الجزئي ليس ضمن هذه العملية."
                 />
-              </>
+              </span>
             )}
           </>
         )

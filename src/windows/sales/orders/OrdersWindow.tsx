@@ -5,6 +5,7 @@ import { usePageDetails } from '../../../shell/pageDetails'
 import { usePermissionKeys } from '../../../shell/windowAccess'
 import { useNavigationRequest, useWindowTarget } from '../../../shell/windowNavigation'
 import { ConnectionStore } from '../../../state/connection'
+import { useScopeChange } from '../../../state/session'
 import { toast } from '../../../state/toasts'
 import { WindowStore } from '../../../state/windows'
 import { ConfirmDialog } from '../../../ui/ConfirmDialog'
@@ -59,6 +60,7 @@ export function OrdersWindow() {
   const [question, setQuestion] = useState<OrderQuestion | null>(null)
   const [form, setForm] = useState<OrderForm | null>(null)
   const closeForm = () => setForm(null)
+  useScopeChange(() => setDetailsId(null))
 
   const settledSearch = useDebouncedValue(search)
   const filters = { search: settledSearch.trim(), ...orderFiltersToApi(appliedFilters) }
@@ -210,6 +212,7 @@ export function OrdersWindow() {
         rows={rows}
         loading={list.isLoading}
         fetching={list.isFetching}
+        outdated={list.isPlaceholderData}
         error={list.error && toApiError(list.error).message}
         onRetry={() => void list.refetch()}
         {...(settledSearch || filterCount > 0
