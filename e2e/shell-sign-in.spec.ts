@@ -65,9 +65,10 @@ test('signing out leaves nothing of the user behind', async ({ page, server }) =
 
 test('an ended session leads back to the sign-in form and says why', async ({ page, server }) => {
   await openWindow(page, 'الطلبات', 'إدارة الطلبات')
-  server.endSessions()
   // Open panels go with the session.
   await page.getByRole('button', { name: 'بحث سريع' }).click()
+  await expect(page.getByRole('dialog', { name: 'بحث سريع' })).toBeVisible()
+  server.endSessions()
   await page.evaluate(() => window.dispatchEvent(new Event('offline')))
   await expect(page.getByText('انتهت الجلسة، سجّل الدخول من جديد.')).toBeVisible({ timeout: 15_000 })
   await signIn(page, server, 'zainab.k')

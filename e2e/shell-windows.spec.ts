@@ -96,6 +96,8 @@ test('the quick search finds pages without hamza or article and runs the best wi
   await page.keyboard.press('Control+k')
   const palette = page.getByRole('dialog', { name: 'بحث سريع' })
   await expect(palette.getByRole('combobox')).toBeFocused()
+  // Tab leads nowhere: the keys drive the list.
+  await page.keyboard.press('Tab')
   await page.keyboard.type('حساب')
   await expect(palette.getByRole('option')).toHaveText([/الحسابات/, /العملاء/, /الموردين/])
   await page.keyboard.press('ArrowDown')

@@ -67,8 +67,9 @@ export class CustomerCommands {
     if ('refusal' in saved) return saved.refusal
     if (this.allowedScope() !== scope) return UNAUTHENTICATED
     const reply = await sender(request)
-    const isOver = isHttpFailure(reply, 401) || (this.name === 'customers' && isHttpFailure(reply, 403))
-    if (endsSession(reply) || isOver) await this.host.deactivate()
+    const isOver =
+      endsSession(reply) || isHttpFailure(reply, 401) || (this.name === 'customers' && isHttpFailure(reply, 403))
+    if (isOver && this.host.context()?.id === context.id) await this.host.deactivate()
     return this.settle(reply, { scope, key: command.key }, saved.isResend)
   }
 

@@ -181,7 +181,7 @@ export class InventoryAudit {
     const command = this.journal.find(scope, key)
     if (!command || !this.contextOf(scope)) return UNAUTHENTICATED
     const reply = await sender(JSON.parse(command.payload))
-    if (isOver(reply)) await this.host.deactivate()
+    if (isOver(reply) && this.contextOf(scope)) await this.host.deactivate()
 
     const context = this.contextOf(scope)
     const confirmation = confirmationOf(command, reply, context?.session ?? null)

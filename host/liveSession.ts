@@ -15,15 +15,18 @@ export async function liveSession(
   isOver: (failure: KestavResponse) => boolean,
 ): Promise<{ ok: true; session: Session } | KestavFailure> {
   const reply = await sender({ method: 'GET', path: SESSION_PATH })
+  // Who has signed in meanwhile keeps offline access, whatever became of the former session.
+  const isCurrent = host.context()?.id === context.id
   if (!reply.ok) {
-    if (isOver(reply)) await host.deactivate()
+    if (isCurrent && isOver(reply)) await host.deactivate()
     return reply
   }
   if (reply.source) return { ok: false, failure: 'network' }
   const live = sessionEnvelopeSchema.safeParse(reply.data)
   if (!live.success) return { ok: false, failure: 'invalid_response' }
   const scopeOf = (session: Session) => journalScopes(context.id, session).audit
-  if (host.context()?.id !== context.id || scopeOf(live.data) !== scopeOf(context.session)) {
+  if (!isCurrent) return UNAUTHENTICATED
+  if (scopeOf(live.data) !== scopeOf(context.session)) {
     await host.deactivate()
     return UNAUTHENTICATED
   }

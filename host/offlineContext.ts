@@ -37,6 +37,11 @@ export const contextIdentity = (server: string, session: Session): string =>
     session.branch_scope ?? 'branch',
   ])
 
+/** What decides which data the server shows a user; a change makes the saved copies unfit. */
+export function rightsOf({ user, permissions, roles, hr_scope_revision }: Session): string {
+  return JSON.stringify([[...permissions].sort(), user.role, [...roles].sort(), hr_scope_revision ?? null])
+}
+
 export const SESSION_PATH = '/api/v1/desktop/auth/session'
 export const SIGN_IN_PATH = '/api/v1/desktop/auth/login'
 

@@ -105,6 +105,14 @@ test('a failed disk write fails the first change and takes it back; the others f
   expect(names(await open())).toBe(names(store))
 })
 
+test('a change that comes while the store is closing is kept', async () => {
+  const store = await open()
+  const late = put(store, 'early').then(() => put(store, 'late'))
+  await store.close()
+  await late
+  expect(names(await open())).toBe('early,late')
+})
+
 test('the first change after a start is taken back like any other', async () => {
   await put(await open(), 'before')
   const store = await open()

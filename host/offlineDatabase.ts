@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { readdir, readFile, rm } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { atomicWriteParts } from './atomicWrite'
+import { atomicWriteParts, readIfPresent } from './atomicWrite'
 import { MemoryDatabase, type Row, type SqlValue } from './memoryDatabase'
 import { SCHEMA } from './offlineSchema'
 import { decryptDatabase, encryptDatabase } from './sealing'
@@ -59,7 +59,7 @@ export class OfflineDatabase {
     await removeLeftovers(file)
     const store = new OfflineDatabase(openImage, file, key, sealed && (await decryptDatabase(sealed, key)))
     try {
-      if (!store.one("SELECT 1 FROM metadata WHERE key = 'device'")) {
+      if (store.metadata('device') === undefined) {
         const device = randomUUID()
         await store.write(() => store.run("INSERT INTO metadata VALUES ('device', ?)", [device]))
       }
@@ -77,6 +77,11 @@ export class OfflineDatabase {
 
   all<T = Row>(sql: string, params: SqlValue[] = []): T[] {
     return this.db.all(sql, params) as T[]
+  }
+
+  /** One of the store's own notes, such as the device's id. */
+  metadata(key: string): string | undefined {
+    return this.one<{ value: string }>('SELECT value FROM metadata WHERE key = ?', [key])?.value
   }
 
   /** Only inside the action of a write. */
@@ -111,7 +116,8 @@ export class OfflineDatabase {
   }
 
   async close(): Promise<void> {
-    await this.settled()
+    // More may have come while the disk was busy.
+    while (this.changes.length) await this.settled()
     clearTimeout(this.delayed)
     this.db.close()
   }
@@ -216,15 +222,6 @@ export class OfflineDatabase {
       if (index === first || (index < count && change.isExpendable)) change.reject(error)
       else this.apply(change)
     }
-  }
-}
-
-async function readIfPresent(file: string): Promise<Uint8Array | null> {
-  try {
-    return await readFile(file)
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
-    throw error
   }
 }
 

@@ -1,7 +1,7 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { KestavRequest, KestavResponse } from '../shared/ipc'
 import type { Session } from '../shared/session'
 import { SESSION_PATH, SIGN_IN_PATH } from './offlineContext'
@@ -161,6 +161,15 @@ test.each([
   },
 )
 
+test('a refusal ends offline access even when the disk is full', async () => {
+  await read('rows')
+  await rm(join(folder, 'store'))
+  await mkdir(join(folder, 'store', 'in the way'), { recursive: true })
+  answer = { ok: false, failure: 'http', status: 403 }
+  await expect(get('/orders/data')).rejects.toThrow()
+  expect(engine.context()).toBeNull()
+})
+
 test('a wrong password ends offline access as well', async () => {
   answer = { ok: false, failure: 'http', status: 401 }
   await engine.request({ method: 'POST', path: SIGN_IN_PATH })
@@ -200,6 +209,41 @@ test.each([
   await confirm(next, SIGN_IN_PATH)
   expect(await arrive(reply)).toEqual(reply)
   expect(engine.context()?.session.user.id).toBe(5)
+})
+
+const command: KestavRequest = {
+  method: 'POST',
+  path: '/api/v1/desktop/customers/commands',
+  body: { operation: 'create', idempotency_key: '0b5c9a54-3f0e-4b52-9c0a-6d2f0a3b7e11' },
+}
+const AUDITS = '/api/v1/desktop/inventory-audits'
+test.each([
+  { name: 'command', start: () => engine.request(command) },
+  { name: 'audit command', start: () => engine.request({ ...command, path: AUDITS }) },
+  { name: 'download', start: () => engine.snapshot.download() },
+])("the former user's $name, refused late, leaves the next user alone", async ({ start }) => {
+  await confirm({
+    ...session,
+    permissions: ['manage_customers', 'inventory.audit.view', 'inventory.audit.count'],
+  })
+  sent = []
+  let refuse: (response: KestavResponse) => void = () => {}
+  answer = new Promise((resolve) => {
+    refuse = resolve
+  })
+  const outcome = start().catch(() => {})
+  await vi.waitFor(() => expect(sent).toHaveLength(1))
+  await confirm({ ...session, user: { ...session.user, id: 5 } }, SIGN_IN_PATH)
+  refuse({ ok: false, failure: 'unauthenticated' })
+  await outcome
+  expect(engine.context()?.session.user.id).toBe(5)
+})
+
+test('what the server showed under former rights is not kept', async () => {
+  const arrive = late(() => get('/orders/data'))
+  await confirm({ ...session, permissions: ['can_see_orders'] })
+  await arrive(ok('more than now'))
+  expect(await readWithoutServer()).toEqual(AWAY)
 })
 
 test('the newest 500 replies of a scope are kept, and other scopes keep theirs', async () => {

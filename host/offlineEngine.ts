@@ -14,6 +14,7 @@ import {
   isConnectivityFailure,
   isHttpFailure,
   type OfflineContext,
+  rightsOf,
   SESSION_PATH,
   type Sender,
   SIGN_IN_PATH,
@@ -64,8 +65,10 @@ export class OfflineEngine {
     const remember = (session: Session) => this.remember(session)
     const deactivate = () => this.deactivate()
     const guarded: Sender = async (request) => {
+      const { sessionTurn } = this
       const response = await sender(request)
-      if (endsSession(response) || isHttpFailure(response, 401, 403)) await this.deactivate()
+      const isOver = endsSession(response) || isHttpFailure(response, 401, 403)
+      if (isOver && sessionTurn === this.sessionTurn) await this.deactivate()
       return response
     }
     this.inventoryAudit = new InventoryAudit({
@@ -179,10 +182,11 @@ export class OfflineEngine {
     if (isConnectivityFailure(response)) return this.withoutServer(request, context) ?? response
     if (endsSession(response)) await this.deactivate()
     if (context && isHttpFailure(response, 401, 403)) {
-      await this.store.write(() =>
+      // Side by side: should the store fail, access has ended all the same.
+      const forgotten = this.store.write(() =>
         this.store.run('DELETE FROM responses WHERE scope = ? AND key = ?', [context.id, cacheKey(request)]),
       )
-      await this.deactivate()
+      await Promise.all([forgotten, this.deactivate()])
     }
     return response
   }
@@ -194,11 +198,17 @@ export class OfflineEngine {
       if (!session.success) return
       await this.remember(session.data)
       this.synchronizeInBackground()
-    } else if (context && isReadable(request) && this.context()?.id === context.id) {
+    } else if (context && isReadable(request) && this.hasSameView(context)) {
       const saved = this.now()
       const body = JSON.stringify(data)
       await this.store.writeExpendable(() => saveReply(this.store, context.id, cacheKey(request), body, saved))
     }
+  }
+
+  /** Whether the server would still show the user what it showed in that context. */
+  private hasSameView({ id, session }: OfflineContext): boolean {
+    const current = this.context()
+    return current?.id === id && rightsOf(current.session) === rightsOf(session)
   }
 
   private synchronizeInBackground(): void {
@@ -276,9 +286,4 @@ export class OfflineEngine {
   discardHR(id: string): Promise<OfflineStatus> {
     return discardHR(this, id)
   }
-}
-
-/** What decides which data the server shows a user; a change makes the saved copies unfit. */
-function rightsOf({ user, permissions, roles, hr_scope_revision }: Session): string {
-  return JSON.stringify([[...permissions].sort(), user.role, [...roles].sort(), hr_scope_revision ?? null])
 }

@@ -1,16 +1,17 @@
 import { randomBytes } from 'node:crypto'
-import { access, readFile, rm } from 'node:fs/promises'
+import { access, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
 import type { Secrets } from '../platform/types'
 import type { KestavRequest, KestavResponse } from '../shared/ipc'
 import type { OfflineStatus } from '../shared/offline'
-import { atomicWrite } from './atomicWrite'
+import { atomicWrite, readIfPresent } from './atomicWrite'
 import { getServerUrl } from './config'
 import { desktop } from './desktop'
 import { userDataDirectory } from './environment'
 import { OfflineDatabase } from './offlineDatabase'
 import { OfflineEngine } from './offlineEngine'
+import { oneAtATime } from './oneAtATime'
 
 /** Names of the two files of one store: the sealed data and its protected key. */
 export type StoreSlot = { file: string; key: string }
@@ -32,10 +33,10 @@ export function createOfflineRuntime({ directory, secrets, serverUrl }: Surround
   let database: Promise<OfflineDatabase> | undefined
   let engine: OfflineEngine | undefined
   /** One engine is made at a time, and nobody gets it before the signed-out marker has been looked for. */
-  let making: { server: string; engine: Promise<OfflineEngine> } | undefined
+  let making: { server: string; store: OfflineDatabase; engine: Promise<OfflineEngine> } | undefined
   let issue: string | null = null
-  /** Changes of the signed-out marker, one after the other. */
-  let lastMarkerChange: Promise<unknown> = Promise.resolve()
+  /** For all that concerns the signed-out marker. */
+  const inMarkerTurn = oneAtATime()
 
   const pathOf = (name: string) => join(directory(), name)
   const marker = () => pathOf('access.disabled')
@@ -90,22 +91,22 @@ export function createOfflineRuntime({ directory, secrets, serverUrl }: Surround
     if (!server) throw new Error('حدد خادم KESTAV أولاً.')
     const store = await getOfflineStore()
     if (engine?.serverUrl === server && engine.store === store) return engine
-    if (making?.server !== server) {
-      const started = { server, engine: makeEngine(store, server, send) }
+    if (making?.server !== server || making.store !== store) {
+      const started = { server, store, engine: makeEngine(store, server, send) }
       making = started
-      const finish = () => {
-        if (making === started) making = undefined
+      const finish = (made?: OfflineEngine) => {
+        if (making !== started) return
+        making = undefined
+        engine = made ?? engine
       }
-      started.engine.then(finish, finish)
+      started.engine.then(finish, () => finish())
     }
     return making.engine
   }
 
   async function makeEngine(store: OfflineDatabase, server: string, send: NetworkSender): Promise<OfflineEngine> {
     const made = new OfflineEngine(store, server, (request) => send(request, server))
-    await lastMarkerChange
-    if (await exists(marker())) await made.deactivate()
-    engine = made
+    if (await inMarkerTurn(() => exists(marker()))) await made.deactivate()
     return made
   }
 
@@ -141,17 +142,11 @@ export function createOfflineRuntime({ directory, secrets, serverUrl }: Surround
     }
   }
 
-  function changeMarker(change: () => Promise<void>): Promise<void> {
-    const changed = lastMarkerChange.then(change)
-    lastMarkerChange = changed.catch(() => {})
-    return changed
-  }
-
   /** The user signs out or turns to another server. Either the marker or the store's own note is enough later on. */
   async function deactivateOffline(): Promise<void> {
     const known = engine
     const ended = known?.signOut()
-    const marked = changeMarker(() => atomicWrite(marker(), 'signed out'))
+    const marked = inMarkerTurn(() => atomicWrite(marker(), 'signed out'))
     const outcomes = await Promise.allSettled([marked, ended])
     // An engine that was being made may have looked for the marker too early.
     const made = (await making?.engine.catch(() => undefined)) ?? engine
@@ -161,7 +156,7 @@ export function createOfflineRuntime({ directory, secrets, serverUrl }: Surround
 
   /** The server has confirmed a session. Does nothing when the user has signed out since. */
   function enableOfflineAccess(): Promise<void> {
-    return changeMarker(async () => {
+    return inMarkerTurn(async () => {
       if (engine?.context()) await rm(marker(), { force: true })
     })
   }
@@ -192,26 +187,15 @@ export function createOfflineRuntime({ directory, secrets, serverUrl }: Surround
   }
 }
 
-async function readIfPresent(file: string): Promise<Buffer | null> {
-  try {
-    return await readFile(file)
-  } catch (error) {
-    if (isMissing(error)) return null
-    throw error
-  }
-}
-
 async function exists(file: string): Promise<boolean> {
   try {
     await access(file)
     return true
   } catch (error) {
-    if (isMissing(error)) return false
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false
     throw error
   }
 }
-
-const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT'
 
 export const {
   getOfflineStore,

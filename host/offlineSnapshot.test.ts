@@ -126,6 +126,18 @@ test('a download stops when the user changes', async () => {
   expect(engine.snapshot.status().downloaded).toBe(0)
 })
 
+test('what was fetched before a change of the user’s role is not published', async () => {
+  const { engine } = app
+  app.onSend = async ({ method, path }) => {
+    if (method !== 'GET' || !path.startsWith(SNAPSHOTS)) return
+    app.onSend = () => {}
+    await engine.remember({ ...engine.backupContext().session, roles: ['another'] })
+  }
+  await expect(engine.snapshot.download()).rejects.toThrow('نسخة التنزيل لا تطابق المستخدم والفرع والصلاحيات الحالية.')
+  await engine.snapshot.download()
+  expect(engine.snapshot.rows('customers')).toHaveLength(customers())
+})
+
 test('the next snapshot takes the room of the former one', async () => {
   const { snapshot } = app.engine
   const size = async () => {

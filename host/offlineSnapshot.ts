@@ -144,11 +144,10 @@ export class OfflineSnapshot {
 
   /** Asks the server for the generation's contents: the same ones as before when a download is resumed. */
   private async prepare(scope: string, { id, manifest: earlier }: Generation): Promise<SnapshotManifest> {
-    const device = this.store.one<{ value: string }>("SELECT value FROM metadata WHERE key = 'device'")?.value ?? null
     const response = await this.sender({
       method: 'POST',
       path: '/api/v1/desktop/snapshots',
-      body: { id, device_id: device },
+      body: { id, device_id: this.store.metadata('device') ?? null },
       timeoutMs: 60_000,
     })
     this.assertScope(scope)
@@ -201,7 +200,7 @@ export class OfflineSnapshot {
     records: SnapshotRecord[],
   ): Promise<void> {
     const store = () => {
-      this.assertScope(scope, manifest)
+      this.assertStaging(scope, manifest)
       // A failed disk write takes earlier pages back.
       if (this.storedOf(scope, manifest.id, dataset) !== cursor) throw new Error(INTERRUPTED)
       // One statement for the whole page takes half the time of one for each record.
@@ -219,7 +218,7 @@ export class OfflineSnapshot {
   private async publish(scope: string, manifest: SnapshotManifest): Promise<void> {
     const { id, datasets } = manifest
     await this.store.write(() => {
-      this.assertScope(scope, manifest)
+      this.assertStaging(scope, manifest)
       for (const { name, total } of datasets) {
         const stored = this.store.one<{ records: number; ids: number }>(
           `SELECT count(*) AS records, count(DISTINCT record_id) AS ids FROM snapshot_records
@@ -241,9 +240,13 @@ export class OfflineSnapshot {
   private assertScope(scope: string, manifest?: SnapshotManifest): void {
     const context = this.context()
     if (context?.id !== scope) throw new Error('تغيّر المستخدم أو الفرع؛ توقف تنزيل النسخة.')
-    if (manifest && !isMadeFor(manifest, context)) {
-      throw new Error('نسخة التنزيل لا تطابق المستخدم والفرع والصلاحيات الحالية.')
-    }
+    if (manifest && !isMadeFor(manifest, context)) throw new Error(UNFIT)
+  }
+
+  /** A change of the user's rights removes the generation; what still arrives of it must not be kept. */
+  private assertStaging(scope: string, manifest: SnapshotManifest): void {
+    this.assertScope(scope, manifest)
+    if (this.generation(scope, 'staging')?.id !== manifest.id) throw new Error(UNFIT)
   }
 
   private generation(scope: string, state: 'staging' | 'active'): Generation | undefined {
@@ -281,6 +284,7 @@ export class OfflineSnapshot {
   }
 }
 
+const UNFIT = 'نسخة التنزيل لا تطابق المستخدم والفرع والصلاحيات الحالية.'
 const INTERRUPTED = 'انقطع تنزيل البيانات؛ تقدّمك محفوظ ويمكن استئنافه.'
 
 /** The records of a page that is exactly the one asked for. */

@@ -38,9 +38,6 @@ function scopedTables(store: OfflineDatabase): string[] {
     .filter((name) => /^(?!sqlite_)[a-z_]+$/.test(name) && columns(store, name).includes('scope'))
 }
 
-const metadata = (store: OfflineDatabase, key: string): string | undefined =>
-  store.one<{ value: string }>('SELECT value FROM metadata WHERE key = ?', [key])?.value
-
 export async function exportScoped(
   store: OfflineDatabase,
   { server, scope, permissions }: ProfileOwner,
@@ -56,8 +53,8 @@ export async function exportScoped(
     version: 1,
     server,
     scope,
-    device: metadata(store, 'device') ?? '',
-    counter: Number(metadata(store, 'receipt-counter') ?? 0),
+    device: store.metadata('device') ?? '',
+    counter: Number(store.metadata('receipt-counter') ?? 0),
     permissions: [...permissions],
     createdAt: new Date().toISOString(),
     tables: { ...Object.fromEntries(tables), [RESERVATIONS]: reservations },
@@ -154,7 +151,7 @@ export function restoreBlocked(store: OfflineDatabase, scope: string, device: st
   const contexts = store.all<{ id: string }>('SELECT id FROM contexts')
   if (contexts.some(({ id }) => pendingLocalWork(store, id))) return true
   const unused = 'SELECT 1 FROM device_stock WHERE quantity > used + returned'
-  return metadata(store, 'device') === device
+  return store.metadata('device') === device
     ? exists(store, `${unused} AND scope != ? LIMIT 1`, [scope])
     : exists(store, `${unused} LIMIT 1`, [])
 }

@@ -35,7 +35,7 @@ const FLAGS = [
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
   // A server address with http is meant so.
-  '--disable-features=HttpsUpgrades',
+  '--disable-features=HttpsUpgrades,PdfSaveToDrive',
   // The second has date fields follow the language of the page instead of the browser's.
   '--enable-features=DesktopPWAsWindowControlsOverlayWithNoToggle,LangAttributeAwareFormControlUI',
   // Our own addresses are answered here or not at all; the browser's maker is not called.
@@ -52,6 +52,12 @@ const PREFERENCES = {
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   download: { prompt_for_download: true },
+  // The print dialog starts without the browser's own date and address on every sheet, and with backgrounds.
+  printing: {
+    print_preview_sticky_settings: {
+      appState: JSON.stringify({ version: 2, isHeaderFooterEnabled: false, isCssBackgroundEnabled: true }),
+    },
+  },
   profile: {
     web_app: {
       // The menu beside the window's buttons would uninstall the page, and what is typed in it would be gone.

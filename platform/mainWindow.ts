@@ -112,7 +112,7 @@ export async function openMainWindow(
   const stopWatching = watchHeartbeat(session, {
     patienceMs: options.patienceMs ?? PATIENCE_MS,
     isPaused: () => isPrinting || condition === 'crashed' || condition === 'closed',
-    onChange(answers) {
+    onNews(answers) {
       condition = answers ? 'alive' : 'hung'
       if (!answers) events.emit('unresponsive')
     },

@@ -89,6 +89,7 @@ export type WindowEvents = {
   /** The page's document is gone, with everything that ran for it: reloaded, crashed or closed. */
   pageDestroyed: []
   loadFailed: []
+  /** The page stands still. Comes again while it does: such a window can't be closed by its own button. */
   unresponsive: []
   state: [WindowState]
 }

@@ -65,7 +65,7 @@ export function LauncherPanel({ closing, anchor, onClose }: LauncherPanelProps) 
     else if (event.key === 'End' && !searching) highlight(rows.length - 1)
     else if (event.key === 'Enter') {
       if (highlighted) open(highlighted.item)
-    } else return
+    } else if (event.key !== 'Tab') return
     event.preventDefault()
   }
 

@@ -52,7 +52,7 @@ function OpenPalette({ commands, onClose }: PaletteContent) {
     if (event.key === 'ArrowDown') select(selected + 1)
     else if (event.key === 'ArrowUp') select(selected - 1)
     else if (event.key === 'Enter') run(rows[selected])
-    else return
+    else if (event.key !== 'Tab') return
     event.preventDefault()
   }
 

@@ -3,6 +3,9 @@ import type { WindowId } from './windows'
 
 const KEPT_NOTIFICATIONS = 50
 
+/** A place in the HR window. */
+export type HrTarget = { tab: string; person_id: number | null; date: string; month: string | null }
+
 export type NotificationItem = {
   id: number
   /** When it happened, in epoch milliseconds. */
@@ -16,8 +19,8 @@ export type NotificationItem = {
   read?: boolean
   /** The window that a click opens. */
   windowTarget?: WindowId
-  /** The place in the HR window that a click opens. */
-  target?: { tab: string; person_id: number | null; date: string; month: string | null }
+  /** Where a click leads in the HR window. */
+  target?: HrTarget
 }
 /** An item as the code that refreshes a whole group gives it. */
 export type RefreshedNotification = Omit<NotificationItem, 'id' | 'read'>

@@ -64,6 +64,7 @@ export function OrdersWindow() {
 
   const settledSearch = useDebouncedValue(search)
   const filters = { search: settledSearch.trim(), ...orderFiltersToApi(appliedFilters) }
+  const tabs = useOrderTabs()
   const filterCount = Object.values(appliedFilters).filter(Boolean).length
   const list = useOrdersList({ ...filters, tab, page, pageSize }, active)
   const { data: counts } = useOrderCounts(filters, active)
@@ -199,7 +200,7 @@ export function OrdersWindow() {
       </div>
       <TabStrip
         label="حالات الطلبات"
-        tabs={useOrderTabs().map((id) => ({ id, label: ORDER_TAB_LABELS[id], count: counts?.[id] }))}
+        tabs={tabs.map((id) => ({ id, label: ORDER_TAB_LABELS[id], count: counts?.[id] }))}
         value={tab}
         onChange={(id) => {
           setTab(id)
