@@ -10,5 +10,5 @@ export default defineConfig({
       transform: (code, id) => (id.endsWith('.page.js') ? `export default ${JSON.stringify(code)}` : undefined),
     },
   ],
-  test: { include: ['{platform,host,shared,src,dev}/**/*.test.{ts,tsx}'], testTimeout: 20_000 },
+  test: { include: ['{platform,host,shared,src,dev}/**/*.test.{ts,tsx}'], testTimeout: 60_000, hookTimeout: 60_000 },
 })

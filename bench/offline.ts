@@ -1,6 +1,4 @@
-// What local data costs, as ratios taken in one run:
-//   npx esbuild bench/offline.ts --bundle --platform=node --format=esm --packages=external --outfile=.cache/bench.mjs
-//   node .cache/bench.mjs
+// What local data costs, as ratios taken in one run: node scripts/bench.mjs offline
 import { createCipheriv, createHash, randomBytes, randomUUID } from 'node:crypto'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { Agent, createServer, request as httpRequest } from 'node:http'

@@ -22,11 +22,14 @@ test('the status changes at once for one order, after a question for fifty', asy
   const window = await openOrders(page)
 
   // A refusal puts the old word back.
-  server.next('/orders/bulk-status', { wait: 700, answer: { status: 409, body: { error: 'الطلب مقفل الآن.' } } })
+  let refuse = () => {}
+  const wait = new Promise<void>((resolve) => (refuse = resolve))
+  server.next('/orders/bulk-status', { wait, answer: { status: 409, body: { error: 'الطلب مقفل الآن.' } } })
   await chooseFromRow(page, id, 'تغيير الحالة')
   await page.getByRole('radio', { name: 'معبأة' }).click()
   await page.getByRole('button', { name: 'متابعة' }).click()
   await expect(row(page, id)).toContainText('معبأة')
+  refuse()
   await expect(page.getByText('الطلب مقفل الآن.')).toBeVisible()
   await expect(row(page, id)).toContainText('تم الطلب')
 

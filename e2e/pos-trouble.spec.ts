@@ -17,14 +17,18 @@ test('everything scanned is sold once, to the customer who brought it', async ({
   await expect(till.quantity(charger)).toHaveValue('4')
 
   // The last product and the key at once, twice; and then the next customer's first one.
-  server.next('/pos/api/products', { wait: 600 })
-  server.next('/pos/create-order', { wait: 1_500 })
+  let find = () => {}
+  let sell = () => {}
+  server.next('/pos/api/products', { wait: new Promise<void>((resolve) => (find = resolve)) })
+  server.next('/pos/create-order', { wait: new Promise<void>((resolve) => (sell = resolve)) })
   await scan(page, cable.barcode)
   await page.keyboard.press('F9')
   await page.keyboard.press('F9')
+  find()
   await expect(till.execute).toHaveAttribute('aria-busy', 'true')
   await page.keyboard.press('F9')
   await scan(page, mouse.barcode)
+  sell()
   await expect(toastWith(page, 'تم تنفيذ الطلب #')).toBeVisible()
   await expect(till.quantity(mouse)).toHaveValue('1')
   await expect(till.frame.getByRole('row')).toHaveCount(2)
@@ -42,10 +46,13 @@ test('a sale whose answer was lost is repeated as the same sale', async ({ page,
   await scan(page, charger.barcode)
   await expect(till.quantity(charger)).toHaveValue('1')
 
-  server.next('/pos/create-order', { wait: 1_000, after: 'drop' })
+  let answer = () => {}
+  const wait = new Promise<void>((resolve) => (answer = resolve))
+  server.next('/pos/create-order', { wait, after: 'drop' })
   await page.keyboard.press('F9')
   await expect(till.execute).toHaveAttribute('aria-busy', 'true')
   await scan(page, cable.barcode)
+  answer()
   await expect(toastWith(page, 'لا يوجد اتصال بـ KESTAV')).toBeVisible()
   // What was scanned meanwhile would make another sale of it.
   await expect(till.quantity(cable)).toHaveCount(0)
@@ -87,4 +94,47 @@ test('goods sold out meanwhile, and a session that ends in the middle of a cart'
   await expect(toastWith(page, 'تم تنفيذ الطلب #')).toBeVisible()
   expect(orders.rows).toHaveLength(count + 1)
   expect(orders.rows.at(-1)).toMatchObject({ customer_id: 4, items: [{ quantity: 1 }] })
+})
+
+test('goods go to the customer and out of the branch that were chosen', async ({ page, server }) => {
+  const { customers, orders, branches } = server.company
+  const [charger] = plainProducts(server) as [Product]
+  const till = await openTill(page)
+  async function fillCart() {
+    await till.chooseCustomer(customers.get(3).phone)
+    await scan(page, charger.barcode)
+    await expect(till.quantity(charger)).toHaveValue('1')
+  }
+  async function goTo(branchId: number) {
+    await page.getByRole('button', { name: /^نطاق العمل/ }).click()
+    await page.getByRole('option', { name: branches.get(branchId).name }).click()
+  }
+
+  // Another customer is only being looked for, and the branch changes while the server is at work.
+  await fillCart()
+  await page.keyboard.press('F3')
+  await page.keyboard.insertText(customers.get(4).phone)
+  await expect(page.getByRole('option')).toContainText(customers.get(4).phone)
+  let answer = () => {}
+  server.next('/pos/create-order', { wait: new Promise<void>((resolve) => (answer = resolve)) })
+  await page.keyboard.press('Control+Enter')
+  await goTo(2)
+  await expect(page.getByRole('button', { name: `نطاق العمل: ${branches.get(2).name}` })).toBeVisible()
+  answer()
+  await expect(till.quantity(charger)).toHaveCount(0)
+  expect(orders.rows.at(-1)).toMatchObject({ customer_id: 3, branch_id: 1 })
+
+  // Before the till knows the new branch's stock and cash box, it sells nothing.
+  await fillCart()
+  const count = orders.rows.length
+  server.next('/pos/api/bootstrap', { wait: new Promise<void>((resolve) => (answer = resolve)), times: 2 })
+  await goTo(1)
+  await expect(till.execute).toHaveAttribute('aria-busy', 'true')
+  await page.keyboard.press('F9')
+  answer()
+  await expect(till.execute).toHaveAttribute('aria-busy', 'false')
+  expect(orders.rows).toHaveLength(count)
+  await page.keyboard.press('F9')
+  await expect.poll(() => orders.rows.length).toBe(count + 1)
+  expect(orders.rows.at(-1)).toMatchObject({ customer_id: 3, branch_id: 1 })
 })

@@ -65,12 +65,14 @@ test('signing out leaves nothing of the user behind', async ({ page, server }) =
 
 test('an ended session leads back to the sign-in form and says why', async ({ page, server }) => {
   await openWindow(page, 'الطلبات', 'إدارة الطلبات')
-  // Open panels go with the session.
-  await page.getByRole('button', { name: 'بحث سريع' }).click()
-  await expect(page.getByRole('dialog', { name: 'بحث سريع' })).toBeVisible()
+  await page.getByRole('button', { name: 'الإعدادات', exact: true }).click()
+  await page.getByRole('button', { name: 'المظهر' }).click()
+  const format = page.getByRole('radio', { name: /^24/ })
+  await expect(format).toBeVisible()
   server.endSessions()
-  await page.evaluate(() => window.dispatchEvent(new Event('offline')))
-  await expect(page.getByText('انتهت الجلسة، سجّل الدخول من جديد.')).toBeVisible({ timeout: 15_000 })
+  // A read of the open window may find out before this click does. Open panels go with the session either way.
+  await format.click({ timeout: 5_000 }).catch(() => {})
+  await expect(page.getByText('انتهت الجلسة، سجّل الدخول من جديد.')).toBeVisible()
   await signIn(page, server, 'zainab.k')
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await page.getByRole('button', { name: 'الإشعارات' }).click()

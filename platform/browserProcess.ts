@@ -92,6 +92,10 @@ export async function startBrowser({ profile, headless, debugPort }: BrowserOpti
     env: environment,
   })
   const exited = new Promise((resolve) => child.once('exit', resolve).once('error', resolve))
+  let isEnding = false
+  void exited.then(() => {
+    isEnding = true
+  })
   const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable)
   try {
     await withinTime(FIRST_ANSWER_MS, connection.send('Browser.getVersion'))
@@ -106,11 +110,15 @@ export async function startBrowser({ profile, headless, debugPort }: BrowserOpti
     exited,
     async openWindow(url) {
       if (headless) return void (await connection.send('Target.createTarget', { url, newWindow: true }))
-      // The second start hands the address over to the running browser and ends.
+      if (isEnding) throw new Error('the browser is ending')
+      // The second start hands the address over to the running browser and ends. Without one it would stay, and nobody
+      // would end it.
       const messenger = spawn(program, [...common, `--app=${url}`], { stdio: 'ignore', env: environment })
+      void exited.then(() => messenger.kill())
       await once(messenger, 'exit')
     },
     async close() {
+      isEnding = true
       connection.tell('Browser.close')
       await withinTime(CLOSE_MS, exited).catch(() => child.kill('SIGKILL'))
       await exited

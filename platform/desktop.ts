@@ -75,22 +75,22 @@ async function openDesktop(
     return isWrite(method) && !session.mayWrite() ? 'refuse' : null
   }
   const pageOrigin = options.devPage ? new URL(options.devPage).origin : PAGE_ORIGIN
-  const [pages] = await Promise.all([
-    managePages(browser, answer, options),
+  const pages = await managePages(browser, answer, options)
+  const [main] = await Promise.all([
+    openMainWindow(browser, pages, {
+      ...options,
+      onNewWindow: (url) => void openInSystemBrowser(url).catch(() => {}),
+      async allowMedia() {
+        const isAllowed = await desktop.allowMedia()
+        if (isAllowed) await setMediaPermission(browser, pageOrigin, true)
+        return isAllowed
+      },
+    }),
+    // Done long before the page has loaded.
     refusePermissions(browser, pageOrigin),
     browser.send('Storage.clearCookies'),
     browser.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),
   ])
-
-  const main = await openMainWindow(browser, pages, {
-    ...options,
-    onNewWindow: (url) => void openInSystemBrowser(url).catch(() => {}),
-    async allowMedia() {
-      const isAllowed = await desktop.allowMedia()
-      if (isAllowed) await setMediaPermission(browser, pageOrigin, true)
-      return isAllowed
-    },
-  })
   main.on('pageDestroyed', () => void setMediaPermission(browser, pageOrigin, false).catch(() => {}))
 
   const openChild = childWindows({ browser, pages, documents, cookies, writes: foreignWrites, headless })

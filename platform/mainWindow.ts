@@ -90,21 +90,23 @@ export async function openMainWindow(
     mayNavigate: ({ href }) => isTrusted(href),
     async prepare(page) {
       follow(page)
-      frame = await placeWindow(page.session, options.geometry, (state) => events.emit('state', state))
-      bridge = await openBridge(page, {
-        ...options,
-        onLost: () => events.emit('pageDestroyed'),
-        onReport(event) {
-          if (event === 'beforeprint' || event === 'afterprint') isPrinting = event === 'beforeprint'
-          else if (event === 'tab') page.session.tell('PWA.openCurrentPageInApp', { manifestId: APPLICATION_ID })
-          else frame.onEvent(event)
-        },
-      })
+      const color = parseColor(options.background)
+      ;[frame, bridge] = await Promise.all([
+        placeWindow(page.session, options.geometry, (state) => events.emit('state', state)),
+        openBridge(page, {
+          ...options,
+          onLost: () => events.emit('pageDestroyed'),
+          onReport(event) {
+            if (event === 'beforeprint' || event === 'afterprint') isPrinting = event === 'beforeprint'
+            else if (event === 'tab') page.session.tell('PWA.openCurrentPageInApp', { manifestId: APPLICATION_ID })
+            else frame.onEvent(event)
+          },
+        }),
+        page.session.send('Emulation.setDefaultBackgroundColorOverride', { color }),
+      ])
       // A headless browser keeps room for a tab strip that it never draws.
       const screen = { ...frame.size, deviceScaleFactor: 0, mobile: false }
       if (options.headless) await page.session.send('Emulation.setDeviceMetricsOverride', screen)
-      const color = parseColor(options.background)
-      await page.session.send('Emulation.setDefaultBackgroundColorOverride', { color })
     },
   })
   const { session } = page

@@ -92,13 +92,15 @@ export async function managePages(
     else browser.tell('Fetch.fulfillRequest', { requestId, ...encodeAnswer(verdict) })
   })
   // Without a session: this catches the requests of every page from its first one on.
-  await browser.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
-  await browser.send('Target.setAutoAttach', {
-    autoAttach: true,
-    waitForDebuggerOnStart: true,
-    flatten: true,
-    filter: [{ type: 'page' }],
-  })
+  await Promise.all([
+    browser.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
+    browser.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    }),
+  ])
 
   return {
     async open(order) {

@@ -1,26 +1,16 @@
-import { type ChildProcess, spawn } from 'node:child_process'
-import { once } from 'node:events'
-import { existsSync, readFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
-import type { Readable } from 'node:stream'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { startDesktop } from './desktop'
 import { startTestDesktop, type TestDesktop } from './testDesktop'
+import { hasDisplayPrograms, startDisplay, type TestDisplay } from './testDisplay'
 
-const isInstalled = (program: string) =>
-  (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, program)))
-
-describe.runIf(isInstalled('Xvfb') && isInstalled('openbox'))('with a display', () => {
-  const programs: ChildProcess[] = []
+describe.runIf(hasDisplayPrograms)('with a display', () => {
+  let display: TestDisplay
   let app: TestDesktop
   beforeAll(async () => {
-    const screen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1200x800x24', '-nolisten', 'tcp'], {
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-    })
-    programs.push(screen)
-    const [number] = await once(screen.stdio[3] as Readable, 'data')
-    vi.stubEnv('DISPLAY', `:${String(number).trim()}`)
-    programs.push(spawn('openbox', { stdio: 'ignore' }))
+    display = await startDisplay()
+    vi.stubEnv('DISPLAY', display.name)
     app = await startTestDesktop({
       headless: false,
       files: {
@@ -31,7 +21,7 @@ describe.runIf(isInstalled('Xvfb') && isInstalled('openbox'))('with a display', 
   }, 120_000)
   afterAll(async () => {
     await app?.end()
-    for (const program of programs.reverse()) program.kill()
+    display.close()
     vi.unstubAllEnvs()
   })
 

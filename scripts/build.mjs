@@ -8,13 +8,15 @@ import { build as buildPage } from 'vite'
 const root = join(import.meta.dirname, '..')
 const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
 
-export async function build({ out = join(root, 'dist'), packaged = false, parts = ['page', 'host'] } = {}) {
-  process.env.KESTAV_PACKAGED = packaged ? '1' : '0'
-  const host = bundle({
+/** Makes one file of each entry point, for Node to run. */
+export const bundleForNode = (entryPoints, outdir, { packaged = false } = {}) =>
+  bundle({
     absWorkingDir: root,
-    entryPoints: { host: 'host/index.ts', ...(packaged ? {} : { 'dev-server': 'dev/server/index.ts' }) },
-    outdir: out,
+    entryPoints,
+    outdir,
     bundle: true,
+    splitting: true,
+    chunkNames: 'chunks/[name]-[hash]',
     platform: 'node',
     target: 'node20',
     format: 'esm',
@@ -28,8 +30,15 @@ export async function build({ out = join(root, 'dist'), packaged = false, parts 
     },
     logLevel: 'warning',
   })
-  const page = buildPage({ root, logLevel: 'warn', build: { outDir: join(out, 'page'), emptyOutDir: true } })
-  await Promise.all([parts.includes('host') && host, parts.includes('page') && page])
+
+export async function build({ out = join(root, 'dist'), packaged = false, parts = ['page', 'host'] } = {}) {
+  process.env.KESTAV_PACKAGED = packaged ? '1' : '0'
+  const entryPoints = { host: 'host/index.ts', ...(packaged ? {} : { 'dev-server': 'dev/server/index.ts' }) }
+  const page = { root, logLevel: 'warn', build: { outDir: join(out, 'page'), emptyOutDir: true } }
+  await Promise.all([
+    parts.includes('host') && bundleForNode(entryPoints, out, { packaged }),
+    parts.includes('page') && buildPage(page),
+  ])
 }
 
 if (process.argv[1] === import.meta.filename) {

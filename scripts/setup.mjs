@@ -75,6 +75,7 @@ export function installDisplay() {
     ['xvfb-run', 'xvfb'],
     ['xauth', 'xauth'],
     ['openbox', 'openbox'],
+    ['xdotool', 'xdotool'],
   ].filter(([program]) => !onPath(program))
   if (missing.length && canInstallPrograms) installPrograms(missing.map(([, name]) => name))
 }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { apiClient } from '../../src/api/kestav/client'
 import { stockStorageApi } from '../../src/api/kestav/stockStorage'
 import { branchCashContract } from './contract/branchCash'
@@ -77,19 +77,20 @@ const contracts: { [group in keyof typeof groups]: Contract<(typeof groups)[grou
 // The page core asks the document for the form that has the focus, and tells it of saved forms.
 Object.assign(globalThis, { document: Object.assign(new EventTarget(), { activeElement: null }) })
 
-let world: World
-beforeEach(async () => {
-  world = await createWorld()
-})
-afterEach(() => world.close())
+async function inWorldOfItsOwn(check: (world: World) => unknown) {
+  const world = await createWorld()
+  try {
+    await check(world)
+  } finally {
+    await world.close()
+  }
+}
 
 for (const [group, operations] of Object.entries(groups)) {
   const contract: Record<string, (world: World) => unknown> | undefined = contracts[group as keyof typeof groups]
   describe(group, () => {
     test('every operation has its check', () =>
       expect(Object.keys(contract ?? {}).sort()).toEqual(Object.keys(operations).sort()))
-    test.each(Object.entries(contract ?? {}))('%s', async (_operation, check) => {
-      await check(world)
-    })
+    test.each(Object.entries(contract ?? {}))('%s', (_operation, check) => inWorldOfItsOwn(check))
   })
 }

@@ -72,6 +72,32 @@ export function findProducts(found: readonly Product[], typed: string): readonly
   return scanned ? [scanned] : search(found, typed, searchedText)
 }
 
+/** What a search field offers while somebody types; the prices to show are the caller's choice. */
+export function suggestProducts(
+  { company, query, branchId }: Call,
+  fieldsOf: (product: Product) => object,
+  optionFieldsOf: (product: Product, option: ProductOption) => object,
+) {
+  const typed = query.text('q')
+  if (!typed) return []
+  return findProducts(company.products.rows, typed)
+    .slice(0, 15)
+    .map((product) => ({
+      id: product.id,
+      name: product.name,
+      sku: product.sku,
+      barcode: product.barcode,
+      quantity: quantityOf(product, branchId),
+      has_colors: choicesOf(product).length > 0,
+      colors: choicesOf(product).map((option) => ({
+        name: option.name,
+        qty: optionQuantity(option, branchId),
+        ...optionFieldsOf(product, option),
+      })),
+      ...fieldsOf(product),
+    }))
+}
+
 // Joining 100,000 texts takes longer than searching them.
 const searchedTexts = new WeakMap<Product, Pick<Product, 'name' | 'sku' | 'barcode'> & { text: string }>()
 function searchedText(product: Product) {

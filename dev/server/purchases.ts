@@ -1,11 +1,11 @@
 import { z } from 'zod'
 import type { Call } from './call'
 import type { Company } from './company'
-import { moveStock, optionOf, optionQuantity, quantityOf } from './company/products'
+import { moveStock, optionOf, optionQuantity } from './company/products'
 import { type Purchase, paySupplier, purchaseTotal, receivePurchase } from './company/purchasing'
 import { amount, date, id, optionalId, requiredText, text } from './input'
 import { rowsPage, search, sum } from './lists'
-import { choicesOf, costOf, findProducts } from './products'
+import { costOf, suggestProducts } from './products'
 import { conflict, invalid } from './refusal'
 import type { Group } from './router'
 import { addSupplier } from './suppliers'
@@ -129,28 +129,17 @@ export function purchaseRow(
   }
 }
 
-function searchProducts({ company, query, branchId }: Call) {
-  const typed = query.text('q')
-  if (!typed) return []
-  return findProducts(company.products.rows, typed)
-    .slice(0, 15)
-    .map((product) => ({
-      id: product.id,
-      name: product.name,
-      sku: product.sku,
-      barcode: product.barcode,
-      buy_price: product.buy_price,
-      quantity: quantityOf(product, branchId),
-      has_colors: choicesOf(product).length > 0,
-      colors: choicesOf(product).map((option) => ({
-        id: option.id,
-        name: option.name,
-        qty: optionQuantity(option, branchId),
-        buy_price: costOf(product, option),
-        image_url: option.image_url,
-        active: option.active,
-      })),
-    }))
+function searchProducts(call: Call) {
+  return suggestProducts(
+    call,
+    ({ buy_price }) => ({ buy_price }),
+    (product, option) => ({
+      id: option.id,
+      buy_price: costOf(product, option),
+      image_url: option.image_url,
+      active: option.active,
+    }),
+  )
 }
 
 const newPurchase = z.object({

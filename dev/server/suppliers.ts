@@ -1,11 +1,11 @@
 import { z } from 'zod'
 import type { Call } from './call'
 import { type Company, partOf } from './company'
-import { moveStock, optionOf, optionQuantity, quantityOf } from './company/products'
+import { moveStock, optionOf, optionQuantity } from './company/products'
 import { paySupplier, purchaseTotal, type Supplier, supplierBalance } from './company/purchasing'
 import { amount, date, id, number, requiredText, text } from './input'
 import { rowsPage, search, sum } from './lists'
-import { choicesOf, costOf, findProducts, salePrice } from './products'
+import { costOf, salePrice, suggestProducts } from './products'
 import { conflict } from './refusal'
 import type { Group } from './router'
 import { Table } from './tables'
@@ -185,25 +185,12 @@ function pay(call: Call) {
   return { id: supplier.id, message: 'تم تسجيل الدفعة.' }
 }
 
-function saleProducts({ company, query, branchId }: Call) {
-  const typed = query.text('q')
-  if (!typed) return []
-  return findProducts(company.products.rows, typed)
-    .slice(0, 15)
-    .map((product) => ({
-      id: product.id,
-      name: product.name,
-      sku: product.sku,
-      barcode: product.barcode,
-      sale_price: product.sale_price,
-      quantity: quantityOf(product, branchId),
-      has_colors: choicesOf(product).length > 0,
-      colors: choicesOf(product).map((option) => ({
-        name: option.name,
-        qty: optionQuantity(option, branchId),
-        sale_price: salePrice(product, option),
-      })),
-    }))
+function saleProducts(call: Call) {
+  return suggestProducts(
+    call,
+    ({ sale_price }) => ({ sale_price }),
+    (product, option) => ({ sale_price: salePrice(product, option) }),
+  )
 }
 
 export const supplierSaleLines = z

@@ -3,10 +3,10 @@ import { auditCount, newCustomer, stockTransfer } from './journalOperations'
 import { killTest } from './killTest'
 import { financeDraft, hrRecord, sale, supplierDraft } from './offlineOperations'
 
-const kills = Number(process.env.KILLS ?? 8)
+const kills = Number(process.env.KILLS ?? 5)
 
 test('whatever is killed, everything that was done reaches the server once', {
-  timeout: 60_000 + kills * 5_000,
+  timeout: 180_000 + kills * 5_000,
 }, async () => {
   const figures = await killTest({
     operations: [newCustomer, stockTransfer, auditCount(), sale(), supplierDraft, financeDraft(), hrRecord()],

@@ -38,7 +38,8 @@ export function SearchField(props: SearchFieldProps) {
   function press(event: KeyboardEvent<HTMLInputElement>) {
     onKeyDown?.(event)
     if (event.nativeEvent.isComposing || event.defaultPrevented) return
-    if (event.key === 'Enter' && onSubmit) {
+    // With Ctrl it belongs to the form or the till around the field.
+    if (event.key === 'Enter' && !event.ctrlKey && !event.metaKey && onSubmit) {
       event.preventDefault()
       onSubmit(value)
     }

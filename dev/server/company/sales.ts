@@ -262,10 +262,15 @@ export function endOrder(
   { branch_id = order.branch_id, user_id, at = now(company) }: { branch_id?: number; user_id: number; at?: string },
 ) {
   if (!isLive(order)) throw conflict(`الطلب #${order.id} راجع أو ملغي مسبقاً.`)
-  const paid = paidOn(order)
   giveBackGoods(company, order, { branch_id, user_id, at })
   order.status = status
   order.history.push({ at, movement: status === 'راجع' ? 'إرجاع الطلب' : 'إلغاء الطلب', details: '', user_id })
+  creditPayments(company, order, at)
+}
+
+/** What was paid on an order that is not delivered becomes the customer's advance. */
+export function creditPayments(company: Company, order: Order, at?: string) {
+  const paid = paidOn(order)
   company.books.post({
     debit: 'receivables',
     credit: 'customer_advances',
@@ -276,6 +281,7 @@ export function endOrder(
     at,
   })
   company.customers.get(order.customer_id).advance += paid
+  return paid
 }
 
 export interface Instalment {

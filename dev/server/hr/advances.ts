@@ -8,7 +8,7 @@ import { conflict } from '../refusal'
 import { expectCurrent } from '../revisions'
 import { Table } from '../tables'
 import { timestamp } from '../time'
-import { payloadOf, personName, personOf, remember, today } from './records'
+import { payloadOf, personName, personOf, remember, revise, today } from './records'
 
 export interface Advance {
   id: number
@@ -88,8 +88,7 @@ export const advanceCommands = {
       z.object({ advance_id: id, version: number, status: z.enum(['approved', 'rejected']) }),
     )
     const advance = openedAdvance(call, advance_id, version, 'pending')
-    Object.assign(advance, { status, version: advance.version + 1 })
-    return { id: advance.id, version: advance.version }
+    return revise(advance, { status })
   },
 
   pay(call: Call) {

@@ -16,6 +16,7 @@ import {
   personName,
   personOf,
   remember,
+  revise,
   type Shift,
   today,
   touch,
@@ -244,8 +245,7 @@ export const attendanceCommands = {
     expectCurrent(version, correction.version)
     if (correction.status !== 'pending') throw conflict('تم البت بطلب التصحيح مسبقاً.')
     if (status === 'approved') change(company, record, correction)
-    Object.assign(correction, { status, decision: reason, version: correction.version + 1 })
-    return { id: correction.id, version: correction.version }
+    return revise(correction, { status, decision: reason })
   },
 
   createShift(call: Call) {
@@ -291,8 +291,7 @@ export const attendanceCommands = {
     const existing = exceptionOn(company, day.branch_id, day.on_date)
     if (!existing) return { id: hrOf(company).calendar.add({ ...day, version: 1 }).id }
     expectCurrent(version ?? 0, existing.version)
-    Object.assign(existing, day, { version: existing.version + 1 })
-    return { id: existing.id, version: existing.version }
+    return revise(existing, day)
   },
 }
 
@@ -345,8 +344,9 @@ export function corrections(call: Call) {
 
 /** How a month went, for the payroll. */
 export function monthOf(company: Company, person: Person, month: string) {
+  const now = today(company)
   const days = daysOf(month)
-    .filter((day) => day < today(company) && day >= person.joined_on)
+    .filter((day) => day < now && day >= person.joined_on)
     .map((day) => attendanceOn(company, person, day))
   return {
     days: days.filter((day) => day.id !== null).length,

@@ -9,7 +9,7 @@ import { conflict, invalid } from '../refusal'
 import { expectCurrent } from '../revisions'
 import { Table } from '../tables'
 import { addMonths, businessDate, timestamp } from '../time'
-import { hrOf, payloadOf, personName, personOf, remember, today } from './records'
+import { hrOf, payloadOf, personName, personOf, remember, revise, today } from './records'
 
 interface Rules {
   fixed: number
@@ -179,8 +179,7 @@ export const commissionCommands = {
     const { commission_id, version } = payloadOf(call, commissionAction)
     const commission = opened(call, commission_id, 'hr', version)
     if (commission.status !== 'pending') throw conflict('العمولة معتمدة أو ملغاة مسبقاً.')
-    Object.assign(commission, { status: 'approved', version: commission.version + 1 })
-    return { id: commission.id, version: commission.version }
+    return revise(commission, { status: 'approved' })
   },
 
   pay(call: Call) {
@@ -221,8 +220,7 @@ export const commissionCommands = {
     const { legacy_id } = payloadOf(call, z.object({ legacy_id: id }))
     const commission = opened(call, legacy_id, 'legacy')
     if (commission.status === 'paid') Object.assign(commission, { paid: commission.amount })
-    Object.assign(commission, { source: 'hr', version: commission.version + 1 })
-    return { id: commission.id, version: commission.version }
+    return revise(commission, { source: 'hr' })
   },
 
   /** Takes back a commission whose sale fell through; what was paid out comes off later salaries. */
@@ -252,8 +250,7 @@ export const commissionCommands = {
         amount: Math.min(part, left),
       })
     Object.assign(original, { status: 'void', has_changes: false, version: original.version + 1 })
-    Object.assign(change, { status: 'approved', paid: change.amount, version: change.version + 1 })
-    return { id: change.id, version: change.version }
+    return revise(change, { status: 'approved', paid: change.amount })
   },
 
   /** Credits a sale to somebody else than the cashier. */

@@ -7,7 +7,18 @@ import { sum } from '../lists'
 import { conflict, invalid } from '../refusal'
 import { expectCurrent } from '../revisions'
 import { DAY_MS } from '../time'
-import { hrOf, type Leave, type LeaveType, payloadOf, personName, personOf, remember, today, touch } from './records'
+import {
+  hrOf,
+  type Leave,
+  type LeaveType,
+  payloadOf,
+  personName,
+  personOf,
+  remember,
+  revise,
+  today,
+  touch,
+} from './records'
 
 export const leaveOn = (company: Company, personId: number, day: string) =>
   hrOf(company).leaves.rows.find(
@@ -98,8 +109,7 @@ export const leaveCommands = {
     )
     const leave = decided(call, leave_id, version, 'pending')
     if (status === 'approved') expectBalance(call.company, leave)
-    Object.assign(leave, { status, version: leave.version + 1 })
-    return { id: leave.id, version: leave.version }
+    return revise(leave, { status })
   },
 
   cancel(call: Call) {
@@ -108,8 +118,7 @@ export const leaveCommands = {
       z.object({ leave_id: id, version: number, reason: requiredText('اكتب سبب الإلغاء.') }),
     )
     const leave = decided(call, leave_id, version, 'approved')
-    Object.assign(leave, { status: 'cancelled', version: leave.version + 1 })
-    return { id: leave.id, version: leave.version }
+    return revise(leave, { status: 'cancelled' })
   },
 
   setEntitlement(call: Call) {

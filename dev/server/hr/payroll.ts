@@ -11,7 +11,7 @@ import { expectCurrent } from '../revisions'
 import { Table } from '../tables'
 import { timestamp } from '../time'
 import { daysOf, monthOf } from './attendance'
-import { branchOf, fileOf, hrOf, payloadOf, personName, personOf, remember, today } from './records'
+import { branchOf, fileOf, hrOf, payloadOf, personName, personOf, remember, revise, today } from './records'
 
 /** The salaries of one branch for one month. */
 interface Run {
@@ -192,8 +192,7 @@ export const payrollCommands = {
     )
     const run = openedRun(call, run_id, version)
     calculate(call.company, run)
-    Object.assign(run, { status: 'draft', version: run.version + 1 })
-    return { id: run.id, version: run.version }
+    return revise(run, { status: 'draft' })
   },
 
   decide(call: Call) {
@@ -206,8 +205,7 @@ export const payrollCommands = {
     const run = openedRun(call, run_id, version)
     if (run.status !== (status === 'reviewed' ? 'draft' : 'reviewed')) throw conflict('راجع المسير قبل اعتماده.')
     if (status === 'approved') owe(company, run)
-    Object.assign(run, { status, version: run.version + 1 })
-    return { id: run.id, version: run.version }
+    return revise(run, { status })
   },
 
   pay(call: Call) {

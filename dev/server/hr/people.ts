@@ -24,6 +24,7 @@ import {
   payloadOf,
   personOf,
   remember,
+  revise,
   today,
   touch,
   visiblePeople,
@@ -483,8 +484,7 @@ export const peopleCommands = {
     personOf(call, record.person_id, 'hr.resources.manage')
     expectCurrent(version, record.version)
     if (record.returned_at) throw conflict('العهدة مُرجعة مسبقاً.')
-    Object.assign(record, { returned_at: timestamp(company.now()), note: reason, version: version + 1 })
-    return { id: record.id, version: record.version }
+    return revise(record, { returned_at: timestamp(company.now()), note: reason })
   },
 
   addDocument(call: Call) {

@@ -226,6 +226,12 @@ export function touch(company: Company, person: Person, version?: number) {
   return file
 }
 
+/** Changes a record; the reply names its new version. */
+export function revise<Row extends { id: number; version: number }>(record: Row, change: Partial<Row>) {
+  Object.assign(record, change, { version: record.version + 1 })
+  return { id: record.id, version: record.version }
+}
+
 export function remember(company: Company, personId: number, action: string, reference = '') {
   hrOf(company).history.add({ person_id: personId, action, date: timestamp(company.now()), reference })
 }

@@ -10,7 +10,7 @@ import { expectCurrent } from '../revisions'
 import { Table } from '../tables'
 import { timestamp } from '../time'
 import { hire } from './people'
-import { branchOf, payloadOf } from './records'
+import { branchOf, payloadOf, revise } from './records'
 
 const FIELD_TYPES = [
   'short_text',
@@ -179,8 +179,7 @@ export const recruitmentCommands = {
     if (!form_id) return { id: recruitmentOf(call.company).forms.add({ ...sent, version: 1 }).id, version: 1 }
     const form = formOf(call, form_id)
     expectCurrent(version ?? 0, form.version)
-    Object.assign(form, sent, { branch_id: form.branch_id, version: form.version + 1 })
-    return { id: form.id, version: form.version }
+    return revise(form, { ...sent, branch_id: form.branch_id })
   },
 
   createLink(call: Call) {
@@ -211,8 +210,7 @@ export const recruitmentCommands = {
     const link = visibleLinks(call).find((link) => link.id === link_id)
     if (!link) throw notFound('الرابط غير موجود.')
     expectCurrent(version, link.version)
-    Object.assign(link, { active, version: link.version + 1 })
-    return { id: link.id, version: link.version }
+    return revise(link, { active })
   },
 
   decide(call: Call) {
@@ -225,8 +223,7 @@ export const recruitmentCommands = {
     )
     const application = applicationOf(call, application_id, version)
     if (application.person_id) throw conflict('تم تحويل المتقدم إلى موظف.')
-    Object.assign(application, decision, { version: application.version + 1 })
-    return { id: application.id, version: application.version }
+    return revise(application, decision)
   },
 
   /** The applicant becomes an employee; the answer names the new file. */

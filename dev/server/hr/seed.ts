@@ -8,7 +8,7 @@ import { addAttendance } from './attendance'
 import { addCommission, policiesOf } from './commissions'
 import { addRun, calculate, payrollOf } from './payroll'
 import { newFile } from './people'
-import { fileOf, hrOf, today } from './records'
+import { fileOf, hrOf, type Shift, today } from './records'
 import { recruitmentOf } from './recruitment'
 
 /** The staff's files and their last weeks, as personnel knows them. */
@@ -87,19 +87,32 @@ function seedShifts(company: Company) {
   }
 }
 
+/** A shift's last six weeks: when it began and ended on each day. */
+function pastDays(company: Company, { starts, ends, weekdays }: Shift) {
+  return Array.from({ length: 41 }, (_, index) => {
+    const day = addDays(today(company), index - 40)
+    const lastDay = ends <= starts ? addDays(day, 1) : day
+    return {
+      day,
+      isWorked: weekdays.includes((new Date(day).getUTCDay() + 6) % 7),
+      begins: Date.parse(baghdadMoment(day, starts)),
+      finishes: Date.parse(baghdadMoment(lastDay, ends)),
+    }
+  })
+}
+
 function seedAttendance(company: Company, random: Random) {
   const { assignments, shifts } = hrOf(company)
   const now = timestamp(company.now())
-  for (const { person_id, shift_id, effective_from } of assignments) {
-    const { starts, ends, weekdays } = shifts.get(shift_id)
-    for (let day = addDays(today(company), -40); day <= today(company); day = addDays(day, 1)) {
+  const days = new Map(shifts.rows.map((shift) => [shift.id, pastDays(company, shift)]))
+  for (const { person_id, shift_id, effective_from } of assignments)
+    for (const { day, isWorked, begins, finishes } of days.get(shift_id) ?? []) {
       const delay = random.chance(0.12) ? random.between(11, 55) : random.between(-15, 8)
       const longer = random.chance(0.1) ? random.between(30, 90) : random.between(-3, 12)
       const isAbsent = random.chance(0.03)
-      if (isAbsent || day < effective_from || !weekdays.includes((new Date(day).getUTCDay() + 6) % 7)) continue
-      const check_in_at = timestamp(Date.parse(baghdadMoment(day, starts)) + delay * 60_000)
-      const lastDay = ends <= starts ? addDays(day, 1) : day
-      const check_out_at = timestamp(Date.parse(baghdadMoment(lastDay, ends)) + longer * 60_000)
+      if (isAbsent || day < effective_from || !isWorked) continue
+      const check_in_at = timestamp(begins + delay * 60_000)
+      const check_out_at = timestamp(finishes + longer * 60_000)
       if (check_in_at > now) continue
       addAttendance(company, {
         person_id,
@@ -109,7 +122,6 @@ function seedAttendance(company: Company, random: Random) {
         command_id: '',
       })
     }
-  }
   for (const { id, person_id, check_in_at } of hrOf(company).attendance.rows.slice(-3))
     hrOf(company).corrections.add({
       person_id,

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { Call } from '../call'
-import { giveBackGoods, type Order, paidOn, settleOrder } from '../company/sales'
+import { creditPayments, giveBackGoods, type Order, settleOrder } from '../company/sales'
 import { postExpense } from '../company/spending'
 import { number, optionalId } from '../input'
 import { groupBy, search, sum } from '../lists'
@@ -133,20 +133,11 @@ function deliver(call: Call, manifest: Manifest, order: Order) {
 /** The customer wants it later: the goods wait in stock, and what was paid waits as the customer's credit. */
 function postpone(call: Call, order: Order) {
   const { company, user } = call
-  const paid = paidOn(order)
   giveBackGoods(company, order, { branch_id: order.branch_id, user_id: user.id })
   Object.assign(order, { is_stock_locked: true, status: 'تم الطلب', carrier_id: null, agent_id: null, waybills: [] })
   note(call, order, 'تأجيل التوصيل', 'أُعيدت البضاعة للمخزون')
+  const paid = creditPayments(company, order)
   if (!paid) return
-  company.books.post({
-    debit: 'receivables',
-    credit: 'customer_advances',
-    amount: paid,
-    description: `رصيد مقدم من طلب #${order.id}`,
-    branch_id: order.branch_id,
-    source: { type: 'invoice_credit', id: order.id },
-  })
-  company.customers.get(order.customer_id).advance += paid
   settleOrder(company, order, { amount: -paid, treasury_account_id: null, user_id: user.id, voucher_id: null })
 }
 

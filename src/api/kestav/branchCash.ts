@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { apiRequest } from '../request'
+import { get, post } from './calls'
 import { okEnvelope } from './schemas'
 
 export const CASH_TRANSFER_STATUSES = ['pending', 'approved', 'posting', 'completed', 'rejected', 'cancelled'] as const
@@ -81,25 +81,21 @@ export type BranchCashRequest = {
 }
 export type BranchCashAction = 'approve' | 'receive' | 'reject' | 'cancel'
 
-const BRANCH_CASH = '/api/v1/desktop/branch-cash'
+const BASE = '/api/v1/desktop/branch-cash'
 const changedTransfer = okEnvelope({ transfer: branchCashTransfer })
 
 export const branchCash = {
-  meta: () => apiRequest({ method: 'GET', path: `${BRANCH_CASH}/meta` }, branchCashMeta),
+  meta: () => get(`${BASE}/meta`, branchCashMeta),
 
   /** "open" stands for every transfer that is still under way. */
   list: (status: 'open' | 'completed' | 'rejected' | 'cancelled', search: string) =>
-    apiRequest(
-      { method: 'GET', path: BRANCH_CASH, query: { status, search: search.trim() } },
-      okEnvelope({ rows: z.array(branchCashTransfer), pending: pendingCash }),
-    ),
+    get(BASE, okEnvelope({ rows: z.array(branchCashTransfer), pending: pendingCash }), {
+      status,
+      search: search.trim(),
+    }),
 
-  create: (request: BranchCashRequest) =>
-    apiRequest({ method: 'POST', path: BRANCH_CASH, body: { ...request }, timeoutMs: 30_000 }, changedTransfer),
+  create: (request: BranchCashRequest) => post(BASE, changedTransfer, request, { timeoutMs: 30_000 }),
 
   act: (id: number, action: BranchCashAction, reason = '') =>
-    apiRequest(
-      { method: 'POST', path: `${BRANCH_CASH}/${id}/${action}`, body: { reason }, timeoutMs: 30_000 },
-      changedTransfer,
-    ),
+    post(`${BASE}/${id}/${action}`, changedTransfer, { reason }, { timeoutMs: 30_000 }),
 }

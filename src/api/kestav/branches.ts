@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { apiRequest } from '../request'
-import { okEnvelope } from './schemas'
+import { get, post } from './calls'
+import { okEnvelope, okRows } from './schemas'
 
 const branchStats = z.object({
   sales_total: z.number(),
@@ -234,111 +234,83 @@ export type ExpenseAllocationRequest = {
   to: string
 }
 
-const BRANCHES = '/api/v1/desktop/branches'
+const BASE = '/api/v1/desktop/branches'
 const changedBranch = okEnvelope({ branch: branchRecord })
-const people = okEnvelope({ rows: z.array(branchPerson) })
+const people = okRows(branchPerson)
 
 export const branches = {
-  meta: () => apiRequest({ method: 'GET', path: `${BRANCHES}/meta` }, branchesMeta),
+  meta: () => get(`${BASE}/meta`, branchesMeta),
 
-  list: (archived: boolean) =>
-    apiRequest({ method: 'GET', path: BRANCHES, query: { archived: archived ? '1' : '0' } }, branchList),
+  list: (archived: boolean) => get(BASE, branchList, { archived: archived ? '1' : '0' }),
 
-  detail: (id: number) => apiRequest({ method: 'GET', path: `${BRANCHES}/${id}` }, branchDetail),
+  detail: (id: number) => get(`${BASE}/${id}`, branchDetail),
 
-  create: (fields: BranchFields) => apiRequest({ method: 'POST', path: BRANCHES, body: { ...fields } }, changedBranch),
+  create: (fields: BranchFields) => post(BASE, changedBranch, fields),
 
   /** `is_default` only when this makes the branch the default one. */
   update: (id: number, fields: BranchFields & { is_default?: true }) =>
-    apiRequest({ method: 'POST', path: `${BRANCHES}/${id}/update`, body: { ...fields } }, changedBranch),
+    post(`${BASE}/${id}/update`, changedBranch, fields),
 
-  archive: (id: number, { restore }: { restore: boolean }) =>
-    apiRequest({ method: 'POST', path: `${BRANCHES}/${id}/archive`, body: { restore } }, changedBranch),
+  archive: (id: number, { restore }: { restore: boolean }) => post(`${BASE}/${id}/archive`, changedBranch, { restore }),
 
   setFeature: (enabled: boolean) =>
-    apiRequest(
-      { method: 'POST', path: `${BRANCHES}/feature`, body: { enabled } },
-      okEnvelope({ multi_branch: multiBranchState }),
-    ),
+    post(`${BASE}/feature`, okEnvelope({ multi_branch: multiBranchState }), { enabled }),
 
   setTransferPolicy: (approvalRequired: boolean) =>
-    apiRequest(
-      { method: 'POST', path: `${BRANCHES}/transfer-policy`, body: { approval_required: approvalRequired } },
-      okEnvelope({ transfer_policy: transferPolicy }),
-    ),
+    post(`${BASE}/transfer-policy`, okEnvelope({ transfer_policy: transferPolicy }), {
+      approval_required: approvalRequired,
+    }),
 
   availability: (productId: number) =>
-    apiRequest(
-      { method: 'GET', path: `${BRANCHES}/availability`, query: { product_id: String(productId) } },
-      branchStockAvailability,
-    ),
+    get(`${BASE}/availability`, branchStockAvailability, { product_id: String(productId) }),
 
   /** By expense id. */
   expenseAssignments: (from: string, to: string) =>
-    apiRequest(
-      { method: 'GET', path: `${BRANCHES}/expense-allocation/assignments`, query: { from, to } },
-      okEnvelope({ rows: z.record(z.string(), expenseAssignment) }),
-    ),
+    get(`${BASE}/expense-allocation/assignments`, okEnvelope({ rows: z.record(z.string(), expenseAssignment) }), {
+      from,
+      to,
+    }),
 
   previewExpenseSplit: (request: ExpenseSplitRequest) =>
-    apiRequest(
-      { method: 'POST', path: `${BRANCHES}/expense-allocation/preview`, body: { ...request } },
-      expenseSplitPreview,
-    ),
+    post(`${BASE}/expense-allocation/preview`, expenseSplitPreview, request),
 
   allocateExpense: (expenseId: number, request: ExpenseAllocationRequest) =>
-    apiRequest(
-      { method: 'POST', path: `${BRANCHES}/expense-allocation/${expenseId}`, body: { ...request } },
+    post(
+      `${BASE}/expense-allocation/${expenseId}`,
       z.looseObject({ ok: z.literal(true), expense_id: z.int(), kind: z.string() }),
+      request,
     ),
 
   expenseReport: (from: string, to: string) =>
-    apiRequest(
-      { method: 'GET', path: `${BRANCHES}/expense-allocation/report`, query: { from, to } },
-      expenseAllocationReport,
-    ),
+    get(`${BASE}/expense-allocation/report`, expenseAllocationReport, { from, to }),
 
-  distributionList: () => apiRequest({ method: 'GET', path: `${BRANCHES}/distribution` }, distributionList),
+  distributionList: () => get(`${BASE}/distribution`, distributionList),
 
   distributionCreate: (title: string, items: DistributionItemInput[]) =>
-    apiRequest(
-      { method: 'POST', path: `${BRANCHES}/distribution`, body: { title, items } },
-      okEnvelope({ session: distributionSession }),
-    ),
+    post(`${BASE}/distribution`, okEnvelope({ session: distributionSession }), { title, items }),
 
   distributionDetail: (id: number) =>
-    apiRequest(
-      { method: 'GET', path: `${BRANCHES}/distribution/${id}` },
-      okEnvelope({ session: distributionSession, preview: distributionPreview }),
-    ),
+    get(`${BASE}/distribution/${id}`, okEnvelope({ session: distributionSession, preview: distributionPreview })),
 
   distributionAct: (id: number, action: 'approve' | 'execute' | 'cancel') =>
-    apiRequest(
-      { method: 'POST', path: `${BRANCHES}/distribution/${id}/${action}`, body: {}, timeoutMs: 60_000 },
+    post(
+      `${BASE}/distribution/${id}/${action}`,
       okEnvelope({ session: distributionSession }),
+      {},
+      { timeoutMs: 60_000 },
     ),
 
-  report: (from: string, to: string) =>
-    apiRequest({ method: 'GET', path: `${BRANCHES}/report`, query: { from, to } }, branchPerformanceReport),
+  report: (from: string, to: string) => get(`${BASE}/report`, branchPerformanceReport, { from, to }),
 
-  people: () => apiRequest({ method: 'GET', path: `${BRANCHES}/people` }, people),
+  people: () => get(`${BASE}/people`, people),
 
   assignPerson: (employeeId: number, assignment: { branch_id: number; mode: 'extra' | 'move' }) =>
-    apiRequest(
-      { method: 'POST', path: `${BRANCHES}/people/${employeeId}/assign`, body: { ...assignment } },
-      people.loose(),
-    ),
+    post(`${BASE}/people/${employeeId}/assign`, people.loose(), assignment),
 
   unassignPerson: (employeeId: number, branchId: number) =>
-    apiRequest(
-      { method: 'POST', path: `${BRANCHES}/people/${employeeId}/unassign`, body: { branch_id: branchId } },
-      people,
-    ),
+    post(`${BASE}/people/${employeeId}/unassign`, people, { branch_id: branchId }),
 
   /** Every cached reply belongs to the old scope afterwards. */
   switchScope: (scope: { view_all: true } | { branch_id: number }) =>
-    apiRequest(
-      { method: 'POST', path: `${BRANCHES}/switch`, body: { ...scope } },
-      z.looseObject({ ok: z.literal(true) }),
-    ),
+    post(`${BASE}/switch`, z.looseObject({ ok: z.literal(true) }), scope),
 }

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { apiRequest } from '../request'
+import { get } from './calls'
 import { type FinanceFields, sendFinanceCommand } from './financeCommand'
 import { itemsPage, unwrapSuccessData } from './schemas'
 
@@ -48,13 +48,9 @@ export type CashShiftPage = z.infer<typeof cashShiftPage>
 export const cashShifts = {
   /** An empty status means all. */
   list: (page: number, status: CashShift['status'] | '', pageSize: number) =>
-    apiRequest(
-      { method: 'GET', path: '/api/finance/cash-shifts', query: { page, status, page_size: pageSize } },
-      unwrapSuccessData(cashShiftPage),
-    ),
+    get('/api/finance/cash-shifts', unwrapSuccessData(cashShiftPage), { page, status, page_size: pageSize }),
 
-  details: (id: number) =>
-    apiRequest({ method: 'GET', path: `/api/finance/cash-shifts/${id}` }, unwrapSuccessData(cashShift)),
+  details: (id: number) => get(`/api/finance/cash-shifts/${id}`, unwrapSuccessData(cashShift)),
 
   command: (operation: 'cash_shift.open' | 'cash_shift.close', body: FinanceFields, key: string) =>
     sendFinanceCommand(operation, body, key, cashShift),

@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import type { FormFile } from '../../../shared/ipc'
-import { apiRequest, submitApiForm } from '../request'
-import { successEnvelope } from './schemas'
+import { submitApiForm } from '../request'
+import { get, post } from './calls'
+import { freeRecord, successEnvelope, successRows } from './schemas'
 
 const CATALOG_STATUSES = ['pending', 'gathering', 'matched', 'needs_review', 'verified', 'published', 'failed'] as const
 /** How far an entry's data can be trusted. */
@@ -56,14 +57,12 @@ export type CatalogSettings = z.infer<typeof catalogSettings>
 const catalogPage = successEnvelope({ rows: z.array(catalogEntry), total: z.int(), page: z.int() })
 export type CatalogPage = z.infer<typeof catalogPage>
 
-const anything = z.record(z.string(), z.unknown())
-
 const catalogImportRow = z.object({
   id: z.int(),
   row_no: z.int(),
   status: z.enum(['new', 'matched', 'linked', 'duplicate', 'needs_review', 'invalid']),
   /** The row's columns. */
-  data: anything,
+  data: freeRecord,
   issues: z.array(z.string()),
   match_entry_id: z.int().nullable(),
   match_product_id: z.int().nullable(),
@@ -91,7 +90,7 @@ const catalogLookupResult = successEnvelope({
   /** A product in stock that fits. */
   inventory: z.object({ id: z.int(), name: z.string(), sku: z.string(), barcode: z.string() }).nullable(),
   /** What outside sources know. */
-  candidates: z.array(anything),
+  candidates: z.array(freeRecord),
 })
 export type CatalogLookupResult = z.infer<typeof catalogLookupResult>
 
@@ -127,38 +126,29 @@ type Upload = Omit<FormFile, 'field'>
 const BASE = '/api/v1/desktop/catalog'
 
 export const catalog = {
-  settings: () => apiRequest({ method: 'GET', path: `${BASE}/settings` }, catalogSettings),
+  settings: () => get(`${BASE}/settings`, catalogSettings),
 
   saveSettings: (changed: Partial<Omit<CatalogSettings, 'success'>>) =>
-    apiRequest({ method: 'POST', path: `${BASE}/settings`, body: { ...changed } }, catalogSettings),
+    post(`${BASE}/settings`, catalogSettings, changed),
 
-  list: (search: string, page = 1) =>
-    apiRequest({ method: 'GET', path: `${BASE}/entries`, query: { q: search, page } }, catalogPage),
+  list: (search: string, page = 1) => get(`${BASE}/entries`, catalogPage, { q: search, page }),
 
-  get: (id: number) => apiRequest({ method: 'GET', path: `${BASE}/entries/${id}` }, entryReply),
+  get: (id: number) => get(`${BASE}/entries/${id}`, entryReply),
 
   save: (id: number | null | undefined, fields: CatalogEntryFields) =>
-    apiRequest(
-      { method: 'POST', path: id ? `${BASE}/entries/${id}` : `${BASE}/entries`, body: { ...fields } },
-      entryReply,
-    ),
+    post(id ? `${BASE}/entries/${id}` : `${BASE}/entries`, entryReply, fields),
 
   listing: (id: number, listing: { publish: boolean; policy: string }) =>
-    apiRequest({ method: 'POST', path: `${BASE}/entries/${id}/listing`, body: { ...listing } }, entryReply),
+    post(`${BASE}/entries/${id}/listing`, entryReply, listing),
 
   /** Makes a product of the entry, with nothing in stock. */
   activate: (id: number, salePrice: number, isShownAtPos: boolean) =>
-    apiRequest(
-      {
-        method: 'POST',
-        path: `${BASE}/entries/${id}/activate`,
-        body: { sale_price: salePrice, pos_visible: isShownAtPos },
-      },
-      successEnvelope({ product_id: z.int() }),
-    ),
+    post(`${BASE}/entries/${id}/activate`, successEnvelope({ product_id: z.int() }), {
+      sale_price: salePrice,
+      pos_visible: isShownAtPos,
+    }),
 
-  lookup: (text: string) =>
-    apiRequest({ method: 'GET', path: `${BASE}/lookup`, query: { q: text } }, catalogLookupResult),
+  lookup: (text: string) => get(`${BASE}/lookup`, catalogLookupResult, { q: text }),
 
   importFile: (file: Upload) =>
     submitApiForm(
@@ -167,14 +157,11 @@ export const catalog = {
     ),
 
   applyImport: (batchId: number, includeReview: boolean) =>
-    apiRequest(
-      {
-        method: 'POST',
-        path: `${BASE}/imports/${batchId}/apply`,
-        body: { include_review: includeReview },
-        timeoutMs: 60_000,
-      },
+    post(
+      `${BASE}/imports/${batchId}/apply`,
       catalogImportResult,
+      { include_review: includeReview },
+      { timeoutMs: 60_000 },
     ),
 
   uploadImage: (id: number, file: Upload, role = '') =>
@@ -191,8 +178,7 @@ export const catalog = {
     ),
 
   mediaAction: (id: number, imageId: number, action: CatalogMediaAction) =>
-    apiRequest({ method: 'POST', path: `${BASE}/entries/${id}/media/${imageId}/${action}`, body: {} }, entryReply),
+    post(`${BASE}/entries/${id}/media/${imageId}/${action}`, entryReply, {}),
 
-  requests: () =>
-    apiRequest({ method: 'GET', path: `${BASE}/requests` }, successEnvelope({ rows: z.array(availabilityRequest) })),
+  requests: () => get(`${BASE}/requests`, successRows(availabilityRequest)),
 }

@@ -2,7 +2,8 @@ import { z } from 'zod'
 import type { RecoveryCommandList } from '../../../shared/recovery'
 import { desktopBridge } from '../bridge'
 import { KestavApiError } from '../errors'
-import { type ApiRequest, acknowledgeCustomerCommand, apiRequest, parseApiResponse, type RequestBody } from '../request'
+import { type ApiRequest, acknowledgeCustomerCommand, parseApiResponse, type RequestBody } from '../request'
+import { get, post } from './calls'
 import { countInt, csvExport, itemsPage, nullableNumber, positiveInt, revision, unwrapSuccessData } from './schemas'
 
 const amountFrom0 = z.number().min(0)
@@ -256,19 +257,16 @@ export type RescheduleRequest = {
 }
 export type StatementDates = { date_from?: string; date_to?: string }
 
-const CUSTOMERS = '/api/v1/desktop/customers'
+const BASE = '/api/v1/desktop/customers'
 
 const read = <Data extends z.ZodType>(path: string, data: Data, query?: ApiRequest['query']) =>
-  apiRequest({ method: 'GET', path: `${CUSTOMERS}${path}`, query }, unwrapSuccessData(data))
+  get(`${BASE}${path}`, unwrapSuccessData(data), query)
 
 const history = <Data extends z.ZodType>(id: number, kind: string, page: number, data: Data) =>
   read(`/${id}/history`, data, { kind, page, page_size: 25 })
 
 const planCommand = (path: string, body: { [member: string]: RequestBody | undefined }, key: string) =>
-  apiRequest(
-    { method: 'POST', path: `${CUSTOMERS}${path}`, body: { ...body, idempotency_key: key } },
-    unwrapSuccessData(instalmentPlan),
-  )
+  post(`${BASE}${path}`, unwrapSuccessData(instalmentPlan), { ...body, idempotency_key: key })
 
 const givenDates = ({ date_from, date_to }: StatementDates): StatementDates => ({
   ...(date_from && { date_from }),
@@ -293,7 +291,7 @@ export const customers = {
   accountHistory: (id: number, page: number, pageSize: number, dates: StatementDates) =>
     read(`/${id}/account-history`, customerAccountHistory, { page, page_size: pageSize, ...givenDates(dates) }),
   exportAccountHistory: (id: number, dates: StatementDates) =>
-    read(`/${id}/account-history/export`, csvExport, { ...givenDates(dates) }),
+    read(`/${id}/account-history/export`, csvExport, givenDates(dates)),
   printAccountHistory: (id: number, dates: StatementDates) =>
     desktopBridge().print.open({ kind: 'customer_history', id, ...givenDates(dates) }),
 
@@ -311,7 +309,7 @@ export const customers = {
       data: { ...data },
       ...(edited && { id: edited.id, revision: edited.revision }),
     }
-    return apiRequest({ method: 'POST', path: `${CUSTOMERS}/commands`, body }, unwrapSuccessData(customerRecord))
+    return post(`${BASE}/commands`, unwrapSuccessData(customerRecord), body)
   },
 
   createDebt: (id: number, body: InstalmentPlanRequest, key: string) => planCommand(`/${id}/debts`, body, key),

@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import { type TimeFormat, timeFormatSchema } from '../../../shared/session'
-import { apiRequest } from '../request'
+import { get, post } from './calls'
 import { okEnvelope } from './schemas'
 
-const path = '/api/v1/desktop/display-preferences'
+const BASE = '/api/v1/desktop/display-preferences'
 const displayPreferencesSchema = okEnvelope({
   time_format: timeFormatSchema,
   timezone: z.literal('Asia/Baghdad'),
@@ -12,7 +12,6 @@ export type DisplayPreferences = z.infer<typeof displayPreferencesSchema>
 
 /** How the whole company shows times. */
 export const displayPreferences = {
-  get: () => apiRequest({ method: 'GET', path }, displayPreferencesSchema),
-  set: (format: TimeFormat) =>
-    apiRequest({ method: 'POST', path, body: { time_format: format } }, displayPreferencesSchema),
+  get: () => get(BASE, displayPreferencesSchema),
+  set: (format: TimeFormat) => post(BASE, displayPreferencesSchema, { time_format: format }),
 }

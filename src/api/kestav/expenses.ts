@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { apiRequest } from '../request'
+import { get, post } from './calls'
 import { rowsPage, successEnvelope } from './schemas'
 
 export const EXPENSE_TABS = ['all', 'posted', 'scheduled'] as const
@@ -112,45 +112,31 @@ export type ExpenseDraft = {
 }
 
 export const expenses = {
-  meta: () => apiRequest({ method: 'GET', path: '/expenses/api/meta' }, expensesMeta),
+  meta: () => get('/expenses/api/meta', expensesMeta),
 
   list: ({ tab, search, category, treasuryAccountId, dateFrom, dateTo, sort, page, pageSize }: ExpenseFilter) =>
-    apiRequest(
-      {
-        method: 'GET',
-        path: '/expenses/api/page',
-        query: {
-          tab,
-          search: search.trim(),
-          category,
-          treasury_account_id: treasuryAccountId ?? '',
-          date_from: dateFrom,
-          date_to: dateTo,
-          sort,
-          page,
-          page_size: pageSize,
-        },
-      },
-      expensesPage,
-    ),
+    get('/expenses/api/page', expensesPage, {
+      tab,
+      search: search.trim(),
+      category,
+      treasury_account_id: treasuryAccountId ?? '',
+      date_from: dateFrom,
+      date_to: dateTo,
+      sort,
+      page,
+      page_size: pageSize,
+    }),
 
   create: (draft: ExpenseDraft) =>
-    apiRequest(
-      {
-        method: 'POST',
-        path: '/expenses/api/create',
-        body: { ...draft, title: draft.title.trim(), treasury_account_id: draft.treasury_account_id ?? '' },
-        timeoutMs: 30_000,
-      },
+    post(
+      '/expenses/api/create',
       expenseCreateResult,
+      { ...draft, title: draft.title.trim(), treasury_account_id: draft.treasury_account_id ?? '' },
+      { timeoutMs: 30_000 },
     ),
 
-  remove: (id: number) =>
-    apiRequest({ method: 'POST', path: `/expenses/delete/${id}` }, successEnvelope({ message: z.string().optional() })),
+  remove: (id: number) => post(`/expenses/delete/${id}`, successEnvelope({ message: z.string().optional() })),
 
   addCategory: (name: string, icon: string) =>
-    apiRequest(
-      { method: 'POST', path: '/expenses/categories/add', body: { name: name.trim(), icon } },
-      successEnvelope({ category: expenseCategory }),
-    ),
+    post('/expenses/categories/add', successEnvelope({ category: expenseCategory }), { name: name.trim(), icon }),
 }

@@ -1,9 +1,10 @@
 import { z } from 'zod'
 import type { PrintRequest } from '../../../shared/printing'
 import { desktopBridge } from '../bridge'
-import { type ApiRequest, apiRequest, submitApiForm } from '../request'
+import { type ApiRequest, submitApiForm } from '../request'
+import { get } from './calls'
 import { type FinanceFields, sendFinanceCommand } from './financeCommand'
-import { csvExport, fileContent, nullableNumber, optionalList, unwrapSuccessData } from './schemas'
+import { csvExport, fileContent, freeRecord, nullableNumber, optionalList, unwrapSuccessData } from './schemas'
 
 // Ids and amounts of this group need not be whole numbers.
 const namedRef = z.object({ id: z.number(), name: z.string() })
@@ -14,7 +15,7 @@ const financeAuditEntry = z.object({
   at: z.string(),
   /** The user's id. */
   created_by: z.number(),
-  details: z.record(z.string(), z.unknown()),
+  details: freeRecord,
 })
 export type FinanceAuditEntry = z.infer<typeof financeAuditEntry>
 
@@ -64,7 +65,7 @@ const financeVoucher = z.object({
     .array(z.object({ id: z.number(), number: z.string(), debit: z.string(), credit: z.string(), amount: z.number() }))
     .optional(),
   /** The fields with which the voucher was made. */
-  payload: z.record(z.string(), z.unknown()).optional(),
+  payload: freeRecord.optional(),
 })
 export type FinanceVoucher = z.infer<typeof financeVoucher>
 
@@ -132,6 +133,9 @@ export type LoanContract = z.infer<typeof loanContract>
 
 const financePolicy = z.record(z.string(), z.union([z.boolean(), z.number()]))
 
+/** What no screen reads may be anything, or missing. */
+const unread = z.unknown().optional()
+
 const financeMeta = z.object({
   financial_control_available: z.boolean().optional(),
   cash_shifts_available: z.boolean().optional(),
@@ -151,7 +155,7 @@ const financeMeta = z.object({
   accounts: z.array(treasuryAccount),
   branches: z.array(namedRef),
   asset_categories: z.array(namedRef),
-  expenses: z.unknown(),
+  expenses: unread,
 })
 export type FinanceMeta = z.infer<typeof financeMeta>
 export type VoucherCategory = FinanceMeta['categories'][number]
@@ -329,7 +333,7 @@ const ATTACHMENT_TYPES = ['application/pdf', 'image/png', 'image/jpeg'] as const
 const MAX_ATTACHMENT_BYTES = 8 * 1024 * 1024
 
 const read = <Data extends z.ZodType>(path: string, data: Data, query?: FinanceQuery) =>
-  apiRequest({ method: 'GET', path: `/api/finance/${path}`, query }, unwrapSuccessData(data))
+  get(`/api/finance/${path}`, unwrapSuccessData(data), query)
 
 export const finance = {
   exportVouchers: (query: FinanceQuery) => read('vouchers/export/content', csvExport, query),
@@ -380,7 +384,7 @@ export const finance = {
   loanCommand: (operation: string, fields: FinanceFields, key: string = crypto.randomUUID()) =>
     sendFinanceCommand(operation, fields, key, loanContract),
   command: (operation: string, fields: FinanceFields, key: string = crypto.randomUUID()) =>
-    sendFinanceCommand(operation, fields, key, z.unknown()),
+    sendFinanceCommand(operation, fields, key, unread),
 
   trial: (query: FinanceQuery) => read('reports/trial-balance', trialBalance, query),
   journal: (query: FinanceQuery) => read('journal', journalPage, query),

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import type { JsonValue } from '../../../shared/ipc'
 import { fakeHost, success } from '../fakeHost'
 import { cashShifts } from './cashShifts'
 import { customers } from './customers'
@@ -19,6 +20,16 @@ test('operation and key of a finance command win over fields of the same name', 
   expect(first).toEqual({ operation: 'period.close', idempotency_key: expect.stringMatching(UUID), amount: '5' })
   expect(second?.idempotency_key).not.toBe(first?.idempotency_key)
   expect(shift).toMatchObject({ operation: 'cash_shift.open', idempotency_key: 'key' })
+})
+
+test('a confirmed command counts, whatever else the server says', async () => {
+  const replies: JsonValue[] = [{ success: true }, { success: true, data: [4] }]
+  for (const reply of replies) {
+    fakeHost({ answer: success(reply) })
+    await finance.command('period.close', { year: 2026, month: 1 })
+  }
+  fakeHost({ answer: success({ data: null }) })
+  await expect(finance.command('period.close', {})).rejects.toMatchObject({ kind: 'invalid_response' })
 })
 
 test('empty filters are sent, empty dates of a statement are not', async () => {

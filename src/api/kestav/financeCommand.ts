@@ -1,5 +1,6 @@
 import type { z } from 'zod'
-import { apiRequest, type RequestBody } from '../request'
+import type { RequestBody } from '../request'
+import { post } from './calls'
 import { unwrapSuccessData } from './schemas'
 
 export type FinanceFields = { [member: string]: RequestBody | undefined }
@@ -10,8 +11,4 @@ export const sendFinanceCommand = <Data extends z.ZodType>(
   fields: FinanceFields,
   key: string,
   data: Data,
-) =>
-  apiRequest(
-    { method: 'POST', path: '/api/finance/commands', body: { ...fields, operation, idempotency_key: key } },
-    unwrapSuccessData(data),
-  )
+) => post('/api/finance/commands', unwrapSuccessData(data), { ...fields, operation, idempotency_key: key })

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { desktopBridge } from '../bridge'
-import { apiRequest } from '../request'
+import { get } from './calls'
 import { sendFinanceCommand } from './financeCommand'
 import { itemsPage, nullableNumber, unwrapSuccessData } from './schemas'
 
@@ -94,7 +94,7 @@ export type ControlMeasurement = {
   treasury_counts: { id: number; actual: number; evidence: string }[]
 }
 
-const CONTROL = '/api/finance/control'
+const BASE = '/api/finance/control'
 
 export const financialControl = {
   printSnapshot: (id: number) => desktopBridge().print.open({ kind: 'financial_control_snapshot', id }),
@@ -102,22 +102,14 @@ export const financialControl = {
   printComparison: (start: number, end: number) =>
     desktopBridge().print.open({ kind: 'financial_control_comparison', start, end }),
 
-  current: () => apiRequest({ method: 'GET', path: `${CONTROL}/current` }, unwrapSuccessData(controlPosition)),
+  current: () => get(`${BASE}/current`, unwrapSuccessData(controlPosition)),
 
   list: (page: number, pageSize: number) =>
-    apiRequest(
-      { method: 'GET', path: `${CONTROL}/snapshots`, query: { page, page_size: pageSize } },
-      unwrapSuccessData(itemsPage(controlSnapshotSummary)),
-    ),
+    get(`${BASE}/snapshots`, unwrapSuccessData(itemsPage(controlSnapshotSummary)), { page, page_size: pageSize }),
 
-  details: (id: number) =>
-    apiRequest({ method: 'GET', path: `${CONTROL}/snapshots/${id}` }, unwrapSuccessData(controlSnapshot)),
+  details: (id: number) => get(`${BASE}/snapshots/${id}`, unwrapSuccessData(controlSnapshot)),
 
-  compare: (start: number, end: number) =>
-    apiRequest(
-      { method: 'GET', path: `${CONTROL}/compare`, query: { start, end } },
-      unwrapSuccessData(controlComparison),
-    ),
+  compare: (start: number, end: number) => get(`${BASE}/compare`, unwrapSuccessData(controlComparison), { start, end }),
 
   /** Saves what was counted beside the registered figures; posts nothing. */
   measure: (measurement: ControlMeasurement, key: string) =>

@@ -3,7 +3,8 @@ import { kestavRequestSchema } from '../../../shared/ipc'
 import type { ReportExportRequest, ReportQuery } from '../../../shared/reports'
 import { desktopBridge } from '../bridge'
 import { type ApiRequest, apiRequest } from '../request'
-import { fileContent, nullableNumber, optionalList } from './schemas'
+import { get } from './calls'
+import { fileContent, freeRecord, nullableNumber, optionalList } from './schemas'
 
 const count = z.number()
 const pagination = z.object({ total: count, page: count, page_size: count, total_pages: count })
@@ -122,8 +123,6 @@ const hrOverview = z.object({
 })
 export type HrOverview = z.infer<typeof hrOverview>
 
-const anything = z.record(z.string(), z.unknown())
-
 const privateInfo = z
   .object({
     birth_date: z.string(),
@@ -135,7 +134,7 @@ const privateInfo = z
   .partial()
 
 const employeeDetails = z.object({
-  offboarding: z.object({ ends_on: z.string(), reason: z.string(), settlement: anything }).nullable().default(null),
+  offboarding: z.object({ ends_on: z.string(), reason: z.string(), settlement: freeRecord }).nullable().default(null),
   private_info: privateInfo.default({}),
   person: employeeRecord,
   attendance: attendanceDay.nullable(),
@@ -179,7 +178,7 @@ const employeeDetails = z.object({
     z.object({ id: z.number(), month: z.string(), kind: z.string(), title: z.string(), amount: z.number() }),
   ),
   commission_policies: optionalList(
-    z.object({ id: z.number(), effective_from: z.string(), kind: z.string(), rules: anything }),
+    z.object({ id: z.number(), effective_from: z.string(), kind: z.string(), rules: freeRecord }),
   ),
 })
 export type EmployeeDetails = z.infer<typeof employeeDetails>
@@ -225,8 +224,8 @@ const hrWorkspaceRow = z.looseObject({
   source: z.enum(['hr', 'legacy', 'change']).optional(),
   has_changes: z.boolean().optional(),
   kind: z.string().optional(),
-  detail: anything.optional(),
-  calculation: anything.optional(),
+  detail: freeRecord.optional(),
+  calculation: freeRecord.optional(),
 })
 export type HrWorkspaceRow = z.infer<typeof hrWorkspaceRow>
 
@@ -368,7 +367,7 @@ const recruitmentApplication = z.object({
   version: z.number(),
   /** Set once the applicant became an employee. */
   person_id: nullableNumber,
-  answers: anything,
+  answers: freeRecord,
   fields: z.array(recruitmentField),
   date: z.string(),
   files: z.array(z.object({ id: z.number(), filename: z.string(), field_key: z.string() })),
@@ -427,38 +426,35 @@ export type HrStatementQuery = { person_id: number; date_from?: string; date_to?
 export type RecruitmentQuery = { form_id: string; status: string; page: number }
 
 export const hr = {
-  notifications: () => apiRequest({ method: 'GET', path: '/hr/api/notifications' }, hrNotifications),
+  notifications: () => get('/hr/api/notifications', hrNotifications),
 
   export: (report: HrReport, format: ReportExportRequest['format'], query: ReportQuery) =>
     desktopBridge().reports.export({ section: `hr_${report}`, format, title: 'KESTAV الموارد البشرية', query }),
 
-  statement: (query: HrStatementQuery) =>
-    apiRequest({ method: 'GET', path: '/hr/api/statement', query }, employeeStatement),
+  statement: (query: HrStatementQuery) => get('/hr/api/statement', employeeStatement, query),
 
-  list: (query: EmployeeFilters) => apiRequest({ method: 'GET', path: '/hr/api/page', query }, hrEmployeePage),
+  list: (query: EmployeeFilters) => get('/hr/api/page', hrEmployeePage, query),
 
-  lookups: () => apiRequest({ method: 'GET', path: '/hr/api/lookups' }, hrLookups),
+  lookups: () => get('/hr/api/lookups', hrLookups),
 
-  overview: () => apiRequest({ method: 'GET', path: '/hr/api/overview' }, hrOverview),
+  overview: () => get('/hr/api/overview', hrOverview),
 
-  details: (personId: number) => apiRequest({ method: 'GET', path: `/hr/api/people/${personId}` }, employeeDetails),
+  details: (personId: number) => get(`/hr/api/people/${personId}`, employeeDetails),
 
   /** `month` is YYYY-MM. */
   calendar: (personId: number, month: string) =>
-    apiRequest({ method: 'GET', path: '/hr/api/calendar', query: { person_id: personId, month } }, attendanceCalendar),
+    get('/hr/api/calendar', attendanceCalendar, { person_id: personId, month }),
 
-  corrections: (page: number) =>
-    apiRequest({ method: 'GET', path: '/hr/api/corrections', query: { page } }, attendanceCorrections),
+  corrections: (page: number) => get('/hr/api/corrections', attendanceCorrections, { page }),
 
-  document: (id: number) => apiRequest({ method: 'GET', path: `/hr/api/documents/${id}` }, fileContent),
+  document: (id: number) => get(`/hr/api/documents/${id}`, fileContent),
 
-  applicantFile: (id: number) => apiRequest({ method: 'GET', path: `/hr/api/applicant-files/${id}` }, fileContent),
+  applicantFile: (id: number) => get(`/hr/api/applicant-files/${id}`, fileContent),
 
-  recruitment: (query: RecruitmentQuery) =>
-    apiRequest({ method: 'GET', path: '/hr/api/recruitment', query }, recruitmentPage),
+  recruitment: (query: RecruitmentQuery) => get('/hr/api/recruitment', recruitmentPage, query),
 
   workspace: (tab: HrWorkspaceTab, query: HrWorkspaceQuery = {}) =>
-    apiRequest({ method: 'GET', path: '/hr/api/workspace', query: { tab, ...query } }, hrWorkspacePage),
+    get('/hr/api/workspace', hrWorkspacePage, { tab, ...query }),
 
   /** The id stays the same however often the command is sent. Throws when the payload is no JSON. */
   command: async (action: string, payload: Record<string, unknown>, id: string) => {

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { desktopBridge } from '../bridge'
-import { apiRequest } from '../request'
+import { get } from './calls'
 import { countInt, csvExport, itemsPage, positiveInt, signedExactAmount, unwrapSuccessData } from './schemas'
 
 /** One row of the activity log, with the balance before and after it. */
@@ -58,7 +58,7 @@ export type InventoryActivityFilter = {
   productId?: number | null
 }
 
-const base = '/api/v1/desktop/inventory-activity'
+const BASE = '/api/v1/desktop/inventory-activity'
 
 /** The filter without its page, as the export and the print page take it. */
 const exportQuery = ({ search, branch, direction, from, to, productId }: InventoryActivityFilter) => ({
@@ -72,26 +72,18 @@ const exportQuery = ({ search, branch, direction, from, to, productId }: Invento
 
 export const inventoryActivity = {
   list: ({ page, pageSize, search, branch, direction, from, to, productId }: InventoryActivityFilter) =>
-    apiRequest(
-      {
-        method: 'GET',
-        path: base,
-        query: {
-          page,
-          page_size: pageSize,
-          q: search || undefined,
-          branch_id: branch || undefined,
-          direction: direction || undefined,
-          from: from || undefined,
-          to: to || undefined,
-          product_id: productId || undefined,
-        },
-      },
-      unwrapSuccessData(inventoryActivityPage),
-    ),
+    get(BASE, unwrapSuccessData(inventoryActivityPage), {
+      page,
+      page_size: pageSize,
+      q: search || undefined,
+      branch_id: branch || undefined,
+      direction: direction || undefined,
+      from: from || undefined,
+      to: to || undefined,
+      product_id: productId || undefined,
+    }),
 
-  export: (filter: InventoryActivityFilter) =>
-    apiRequest({ method: 'GET', path: `${base}/export`, query: exportQuery(filter) }, unwrapSuccessData(csvExport)),
+  export: (filter: InventoryActivityFilter) => get(`${BASE}/export`, unwrapSuccessData(csvExport), exportQuery(filter)),
 
   print: (filter: InventoryActivityFilter) =>
     desktopBridge().print.open({ kind: 'inventory_activity', ...exportQuery(filter) }),

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { apiRequest } from '../request'
-import { okEnvelope } from './schemas'
+import { get, post } from './calls'
+import { okEnvelope, okRows } from './schemas'
 
 const permissionGroup = z.object({
   key: z.string(),
@@ -81,39 +81,27 @@ export type PermissionAuditEntry = z.infer<typeof permissionAuditEntry>
 export type PermissionChanges = Record<string, 'grant' | 'deny' | null>
 export type RoleDraft = { name: string; description: string; permissions: string[] }
 
-const PERMISSIONS_PATH = '/api/v1/desktop/permissions'
-const rows = <Row extends z.ZodType>(row: Row) => okEnvelope({ rows: z.array(row) })
+const BASE = '/api/v1/desktop/permissions'
 
 export const permissions = {
-  catalog: () =>
-    apiRequest(
-      { method: 'GET', path: `${PERMISSIONS_PATH}/catalog` },
-      okEnvelope({ groups: z.array(permissionGroup) }),
-    ),
+  catalog: () => get(`${BASE}/catalog`, okEnvelope({ groups: z.array(permissionGroup) })),
 
-  employees: () => apiRequest({ method: 'GET', path: `${PERMISSIONS_PATH}/employees` }, rows(permissionEmployee)),
+  employees: () => get(`${BASE}/employees`, okRows(permissionEmployee)),
 
-  employee: (id: number) =>
-    apiRequest({ method: 'GET', path: `${PERMISSIONS_PATH}/employees/${id}` }, employeePermissions),
+  employee: (id: number) => get(`${BASE}/employees/${id}`, employeePermissions),
 
   setOverrides: (id: number, changes: PermissionChanges, note = '') =>
-    apiRequest(
-      { method: 'POST', path: `${PERMISSIONS_PATH}/employees/${id}/overrides`, body: { changes, note } },
-      employeePermissions,
-    ),
+    post(`${BASE}/employees/${id}/overrides`, employeePermissions, { changes, note }),
 
   /** The complete list of roles that the employee is to hold. */
   setRoles: (id: number, roleIds: number[]) =>
-    apiRequest(
-      { method: 'POST', path: `${PERMISSIONS_PATH}/employees/${id}/roles`, body: { role_ids: roleIds } },
-      employeePermissions,
-    ),
+    post(`${BASE}/employees/${id}/roles`, employeePermissions, { role_ids: roleIds }),
 
-  roleTemplates: () => apiRequest({ method: 'GET', path: `${PERMISSIONS_PATH}/role-templates` }, rows(roleTemplate)),
+  roleTemplates: () => get(`${BASE}/role-templates`, okRows(roleTemplate)),
 
   installTemplates: (keys: string[]) =>
-    apiRequest(
-      { method: 'POST', path: `${PERMISSIONS_PATH}/role-templates/install`, body: { keys } },
+    post(
+      `${BASE}/role-templates/install`,
       okEnvelope({
         created: z.array(z.string()),
         /** Already there. */
@@ -121,23 +109,16 @@ export const permissions = {
         rows: z.array(role),
         templates: z.array(roleTemplate),
       }),
+      { keys },
     ),
 
-  roles: () => apiRequest({ method: 'GET', path: `${PERMISSIONS_PATH}/roles` }, rows(role)),
+  roles: () => get(`${BASE}/roles`, okRows(role)),
 
   /** Without an id it makes a new role. */
   saveRole: (id: number | null, draft: RoleDraft) =>
-    apiRequest(
-      {
-        method: 'POST',
-        path: id ? `${PERMISSIONS_PATH}/roles/${id}` : `${PERMISSIONS_PATH}/roles`,
-        body: { ...draft },
-      },
-      rows(role),
-    ),
+    post(id ? `${BASE}/roles/${id}` : `${BASE}/roles`, okRows(role), draft),
 
-  deleteRole: (id: number) =>
-    apiRequest({ method: 'POST', path: `${PERMISSIONS_PATH}/roles/${id}/delete`, body: {} }, rows(role)),
+  deleteRole: (id: number) => post(`${BASE}/roles/${id}/delete`, okRows(role), {}),
 
-  audit: () => apiRequest({ method: 'GET', path: `${PERMISSIONS_PATH}/audit` }, rows(permissionAuditEntry)),
+  audit: () => get(`${BASE}/audit`, okRows(permissionAuditEntry)),
 }

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { apiRequest } from '../request'
+import { get, post } from './calls'
 import {
   acknowledgement,
   optionalFlag,
@@ -130,86 +130,59 @@ const saleItem = ({
   qty,
   price,
   color: color || undefined,
-  sale_mode,
+  sale_mode: sale_mode || undefined,
   ...(storage_automatic !== undefined && { storage_automatic, storage_location_id: storage_location_id ?? null }),
 })
 
 export const pos = {
-  bootstrap: () => apiRequest({ method: 'GET', path: '/pos/api/bootstrap' }, posBootstrap),
+  bootstrap: () => get('/pos/api/bootstrap', posBootstrap),
 
   products: (request: { page: number; pageSize: number; search?: string; category?: string }) =>
-    apiRequest(
-      {
-        method: 'GET',
-        path: '/pos/api/products',
-        query: {
-          page: request.page,
-          page_size: request.pageSize,
-          search: request.search?.trim() || undefined,
-          category: request.category || undefined,
-        },
-      },
-      posProductPage,
-    ),
+    get('/pos/api/products', posProductPage, {
+      page: request.page,
+      page_size: request.pageSize,
+      search: request.search?.trim() || undefined,
+      category: request.category || undefined,
+    }),
 
   searchCustomers: (text: string, branchId?: number) =>
-    apiRequest(
-      { method: 'GET', path: '/pos/search-customer', query: { q: text, branch_id: branchId || undefined } },
-      z.array(posCustomer),
-    ),
+    get('/pos/search-customer', z.array(posCustomer), { q: text, branch_id: branchId || undefined }),
 
   async addCustomer(customer: NewPosCustomer, branchId?: number): Promise<PosCustomer> {
     const address = customer.address.trim()
-    const { id, name, phone } = await apiRequest(
-      {
-        method: 'POST',
-        path: '/pos/add-customer',
-        body: {
-          name: customer.name.trim(),
-          phone: customer.phone.trim(),
-          city: customer.city,
-          address,
-          phone2: customer.phone2?.trim() || undefined,
-          branch_id: branchId,
-        },
-      },
-      addedCustomer,
-    )
+    const { id, name, phone } = await post('/pos/add-customer', addedCustomer, {
+      name: customer.name.trim(),
+      phone: customer.phone.trim(),
+      city: customer.city,
+      address,
+      phone2: customer.phone2?.trim() || undefined,
+      branch_id: branchId,
+    })
     return { id, name, phone, city: customer.city, address, blacklisted: false, blacklist_message: '' }
   },
 
   createOrder: ({ customerId, lines, discountAmount, submissionToken, orderId, branchId }: PosSaleRequest) =>
-    apiRequest(
-      {
-        method: 'POST',
-        path: '/pos/create-order',
-        body: {
-          customer_id: customerId,
-          items: lines.map(saleItem),
-          discount_amount: discountAmount,
-          submission_token: submissionToken,
-          order_id: orderId,
-          branch_id: branchId || undefined,
-        },
-        timeoutMs: 30_000,
-      },
+    post(
+      '/pos/create-order',
       posOrderResult,
+      {
+        customer_id: customerId,
+        items: lines.map(saleItem),
+        discount_amount: discountAmount,
+        submission_token: submissionToken,
+        order_id: orderId,
+        branch_id: branchId || undefined,
+      },
+      { timeoutMs: 30_000 },
     ),
 
-  paymentAccounts: () => apiRequest({ method: 'GET', path: '/orders/payment-accounts' }, paymentAccountList),
+  paymentAccounts: () => get('/orders/payment-accounts', paymentAccountList),
 
   /** Pays a finished sale in full into one account. */
   pay: (invoiceId: number, accountId: number, amount: number) =>
-    apiRequest(
-      {
-        method: 'POST',
-        path: '/orders/payment',
-        body: {
-          id: invoiceId,
-          payment: 'مسدد',
-          payment_allocations: [{ treasury_account_id: accountId, amount }],
-        },
-      },
-      acknowledgement,
-    ),
+    post('/orders/payment', acknowledgement, {
+      id: invoiceId,
+      payment: 'مسدد',
+      payment_allocations: [{ treasury_account_id: accountId, amount }],
+    }),
 }

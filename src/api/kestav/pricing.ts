@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import type { FormFile } from '../../../shared/ipc'
-import { apiRequest, submitApiForm } from '../request'
-import { nullableNumber, successEnvelope } from './schemas'
+import { submitApiForm } from '../request'
+import { get, post } from './calls'
+import { nullableNumber, successEnvelope, successRows } from './schemas'
 
 const pricingRule = z.object({
   id: z.int(),
@@ -101,19 +102,14 @@ const BASE = '/api/v1/desktop/pricing'
 const XLSX_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
 const count = z.number()
-const rows = <Row extends z.ZodType>(row: Row) => successEnvelope({ rows: z.array(row) })
 
 export const pricing = {
-  rules: () => apiRequest({ method: 'GET', path: `${BASE}/rules` }, rows(pricingRule)),
+  rules: () => get(`${BASE}/rules`, successRows(pricingRule)),
 
   saveRule: (id: number | null | undefined, fields: PricingRuleFields) =>
-    apiRequest(
-      { method: 'POST', path: id ? `${BASE}/rules/${id}` : `${BASE}/rules`, body: { ...fields } },
-      successEnvelope({ rule: pricingRule }),
-    ),
+    post(id ? `${BASE}/rules/${id}` : `${BASE}/rules`, successEnvelope({ rule: pricingRule }), fields),
 
-  fromRules: () =>
-    apiRequest({ method: 'POST', path: `${BASE}/batches/from-rules`, body: {}, timeoutMs: 60_000 }, batchReply),
+  fromRules: () => post(`${BASE}/batches/from-rules`, batchReply, {}, { timeoutMs: 60_000 }),
 
   /** A supplier's price list: a spreadsheet by its name, else CSV. */
   fromFile: ({ name, data }: Pick<FormFile, 'name' | 'data'>, supplier: string) =>
@@ -128,34 +124,30 @@ export const pricing = {
     ),
 
   approve: (batchId: number) =>
-    apiRequest(
-      { method: 'POST', path: `${BASE}/batches/${batchId}/approve`, body: {}, timeoutMs: 60_000 },
+    post(
+      `${BASE}/batches/${batchId}/approve`,
       // `stale`: the price has changed since the batch was made.
       successEnvelope({ result: z.object({ applied: count, stale: count, skipped: count }) }),
+      {},
+      { timeoutMs: 60_000 },
     ),
 
-  reject: (batchId: number) =>
-    apiRequest({ method: 'POST', path: `${BASE}/batches/${batchId}/reject`, body: {} }, successEnvelope({})),
+  reject: (batchId: number) => post(`${BASE}/batches/${batchId}/reject`, successEnvelope({}), {}),
 
   runAutomatic: () =>
-    apiRequest(
-      { method: 'POST', path: `${BASE}/automatic/run`, body: {}, timeoutMs: 60_000 },
+    post(
+      `${BASE}/automatic/run`,
       successEnvelope({ result: z.object({ applied: count, needs_approval: count }) }),
+      {},
+      { timeoutMs: 60_000 },
     ),
 
-  promotions: () => apiRequest({ method: 'GET', path: `${BASE}/promotions` }, rows(promotion)),
+  promotions: () => get(`${BASE}/promotions`, successRows(promotion)),
 
   createPromotion: (request: PromotionRequest) =>
-    apiRequest(
-      { method: 'POST', path: `${BASE}/promotions`, body: { ...request } },
-      successEnvelope({ id: z.int(), status: z.string() }),
-    ),
+    post(`${BASE}/promotions`, successEnvelope({ id: z.int(), status: z.string() }), request),
 
-  cancelPromotion: (id: number) =>
-    apiRequest(
-      { method: 'POST', path: `${BASE}/promotions/${id}/cancel`, body: {} },
-      successEnvelope({ status: z.string() }),
-    ),
+  cancelPromotion: (id: number) => post(`${BASE}/promotions/${id}/cancel`, successEnvelope({ status: z.string() }), {}),
 
-  history: () => apiRequest({ method: 'GET', path: `${BASE}/history` }, rows(priceChange)),
+  history: () => get(`${BASE}/history`, successRows(priceChange)),
 }

@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import type { FormFile, KestavForm } from '../../../shared/ipc'
-import { apiRequest, submitApiForm } from '../request'
+import { submitApiForm } from '../request'
 import { openServerPage } from '../serverPage'
+import { get, post } from './calls'
 import {
   nullishDefault,
   optionalFlag,
@@ -173,26 +174,19 @@ function withImages(fields: FormField[], mainImage: ImageUpload | undefined, opt
 
 export const products = {
   list: ({ page, pageSize, sortField = 'name', sortDir = 'asc', search, category, stock }: ProductListRequest) =>
-    apiRequest(
-      {
-        method: 'GET',
-        path: '/inventory/api/products',
-        query: {
-          page,
-          page_size: pageSize,
-          sort_field: sortField,
-          sort_dir: sortDir,
-          search: search?.trim() || undefined,
-          category: category || undefined,
-          stock: stock || undefined,
-        },
-      },
-      productPage,
-    ),
+    get('/inventory/api/products', productPage, {
+      page,
+      page_size: pageSize,
+      sort_field: sortField,
+      sort_dir: sortDir,
+      search: search?.trim() || undefined,
+      category: category || undefined,
+      stock: stock || undefined,
+    }),
 
-  movements: (id: number) => apiRequest({ method: 'GET', path: `/inventory/api/movements/${id}` }, movementList),
+  movements: (id: number) => get(`/inventory/api/movements/${id}`, movementList),
 
-  details: (id: number) => apiRequest({ method: 'GET', path: `/inventory/api/products/${id}` }, productReply),
+  details: (id: number) => get(`/inventory/api/products/${id}`, productReply),
 
   create(product: NewProductFields, mainImage?: ImageUpload, optionImages: OptionImage[] = []) {
     const { opening_stock, active, colors = [], ...described } = product
@@ -215,14 +209,7 @@ export const products = {
 
   /** A negative quantity removes pieces. A product with options names the one whose stock changes. */
   adjustStock: (id: number, adjustment: number, reason: string, option?: string) =>
-    apiRequest(
-      {
-        method: 'POST',
-        path: `/inventory/adjust-stock/${id}`,
-        body: { adjustment, reason, color_name: option || undefined },
-      },
-      stockAdjustResult,
-    ),
+    post(`/inventory/adjust-stock/${id}`, stockAdjustResult, { adjustment, reason, color_name: option || undefined }),
 
   openInKestav: (id: number) => openServerPage(`/inventory/report/${id}`),
 }

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { desktopBridge } from '../bridge'
-import { apiRequest } from '../request'
 import { openServerPage } from '../serverPage'
+import { get, post } from './calls'
 import { namedRecord, optionalFlag, optionalList, optionalText, rowsPage, successEnvelope } from './schemas'
 
 export const PURCHASE_TABS = ['all', 'draft', 'confirmed', 'unpaid', 'cancelled'] as const
@@ -139,68 +139,47 @@ export type PurchaseSaveResult = z.infer<typeof purchaseSaveResult>
 const createdSupplier = successEnvelope({ supplier: namedRecord }).transform((reply) => reply.supplier)
 
 export const purchases = {
-  details: (id: number) => apiRequest({ method: 'GET', path: `/purchases/api/${id}` }, purchaseDetails),
+  details: (id: number) => get(`/purchases/api/${id}`, purchaseDetails),
 
   list: ({ tab, page, pageSize, search, supplierId, dateFrom, dateTo }: PurchaseListRequest) =>
-    apiRequest(
-      {
-        method: 'GET',
-        path: '/purchases/api/page',
-        query: {
-          tab,
-          page,
-          page_size: pageSize,
-          search: search?.trim() || undefined,
-          supplier_id: supplierId || undefined,
-          date_from: dateFrom || undefined,
-          date_to: dateTo || undefined,
-        },
-      },
-      purchasePage,
-    ),
+    get('/purchases/api/page', purchasePage, {
+      tab,
+      page,
+      page_size: pageSize,
+      search: search?.trim() || undefined,
+      supplier_id: supplierId || undefined,
+      date_from: dateFrom || undefined,
+      date_to: dateTo || undefined,
+    }),
 
-  searchProducts: (text: string) =>
-    apiRequest(
-      { method: 'GET', path: '/purchases/api/products/search', query: { q: text } },
-      z.array(purchaseSearchProduct),
-    ),
+  searchProducts: (text: string) => get('/purchases/api/products/search', z.array(purchaseSearchProduct), { q: text }),
 
   create: (invoice: PurchaseInvoiceInput) =>
-    apiRequest(
-      {
-        method: 'POST',
-        path: '/purchases/create',
-        body: {
-          supplier_id: invoice.supplierId,
-          purchase_date: invoice.purchaseDate,
-          purchase_mode: invoice.mode,
-          status: invoice.confirm ? 'confirmed' : 'draft',
-          supplier_invoice_no: invoice.supplierInvoiceNo.trim(),
-          notes: invoice.notes.trim(),
-          discount_value: invoice.discount,
-          shipping_extra: invoice.shippingExtra,
-          items: invoice.lines.map(({ color, ...line }) => ({ ...line, color: color || undefined })),
-          payments: invoice.payments.map(({ treasury_account_id, ...payment }) => ({
-            ...payment,
-            treasury_account_id: treasury_account_id || undefined,
-          })),
-        },
-        timeoutMs: 30_000,
-      },
+    post(
+      '/purchases/create',
       purchaseSaveResult,
+      {
+        supplier_id: invoice.supplierId,
+        purchase_date: invoice.purchaseDate,
+        purchase_mode: invoice.mode,
+        status: invoice.confirm ? 'confirmed' : 'draft',
+        supplier_invoice_no: invoice.supplierInvoiceNo.trim(),
+        notes: invoice.notes.trim(),
+        discount_value: invoice.discount,
+        shipping_extra: invoice.shippingExtra,
+        items: invoice.lines.map(({ color, ...line }) => ({ ...line, color: color || undefined })),
+        payments: invoice.payments.map(({ treasury_account_id, ...payment }) => ({
+          ...payment,
+          treasury_account_id: treasury_account_id || undefined,
+        })),
+      },
+      { timeoutMs: 30_000 },
     ),
 
   quickCreateSupplier: ({ name, phone }: { name: string; phone: string }) =>
-    apiRequest(
-      { method: 'POST', path: '/suppliers/api/quick-create', body: { name: name.trim(), phone: phone.trim() } },
-      createdSupplier,
-    ),
+    post('/suppliers/api/quick-create', createdSupplier, { name: name.trim(), phone: phone.trim() }),
 
-  cancel: (id: number) =>
-    apiRequest(
-      { method: 'POST', path: `/purchases/api/${id}/cancel`, body: {} },
-      successEnvelope({ message: z.string().optional() }),
-    ),
+  cancel: (id: number) => post(`/purchases/api/${id}/cancel`, successEnvelope({ message: z.string().optional() }), {}),
 
   print: (id: number) => desktopBridge().print.open({ kind: 'purchase', id }),
 

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { apiRequest } from '../request'
-import { namedRecord, successEnvelope } from './schemas'
+import { get, post } from './calls'
+import { namedRecord, successEnvelope, successRows } from './schemas'
 
 export const RELATION_KINDS = ['accessory', 'compatible', 'upgrade', 'service'] as const
 export type RelationKind = (typeof RELATION_KINDS)[number]
@@ -47,34 +47,21 @@ const BASE = '/api/v1/desktop/recommendations'
 
 export const recommendations = {
   relations: (productId?: number | null) =>
-    apiRequest(
-      {
-        method: 'GET',
-        path: `${BASE}/relations`,
-        query: { product_id: productId ? String(productId) : undefined },
-      },
-      successEnvelope({ rows: z.array(productRelation) }),
-    ),
+    get(`${BASE}/relations`, successRows(productRelation), {
+      product_id: productId ? String(productId) : undefined,
+    }),
 
   saveRelation: (relation: RelationRequest) =>
-    apiRequest(
-      { method: 'POST', path: `${BASE}/relations`, body: { ...relation } },
-      successEnvelope({ relation: productRelation }),
-    ),
+    post(`${BASE}/relations`, successEnvelope({ relation: productRelation }), relation),
 
-  deleteRelation: (id: number) =>
-    apiRequest({ method: 'POST', path: `${BASE}/relations/${id}/delete`, body: {} }, successEnvelope({})),
+  deleteRelation: (id: number) => post(`${BASE}/relations/${id}/delete`, successEnvelope({}), {}),
 
-  bundles: () =>
-    apiRequest({ method: 'GET', path: `${BASE}/bundles` }, successEnvelope({ rows: z.array(productBundle) })),
+  bundles: () => get(`${BASE}/bundles`, successRows(productBundle)),
 
   saveBundle: (id: number | null | undefined, bundle: BundleRequest) =>
-    apiRequest(
-      { method: 'POST', path: id ? `${BASE}/bundles/${id}` : `${BASE}/bundles`, body: { ...bundle } },
-      successEnvelope({ bundle: productBundle }),
-    ),
+    post(id ? `${BASE}/bundles/${id}` : `${BASE}/bundles`, successEnvelope({ bundle: productBundle }), bundle),
 
   /** What the store shows beside a product. */
   preview: (productId: number) =>
-    apiRequest({ method: 'GET', path: `${BASE}/preview/${productId}`, timeoutMs: 30_000 }, recommendationPreview),
+    get(`${BASE}/preview/${productId}`, recommendationPreview, undefined, { timeoutMs: 30_000 }),
 }

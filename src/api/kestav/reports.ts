@@ -7,8 +7,8 @@ import {
   reportQuerySchema,
 } from '../../../shared/reports'
 import { desktopBridge } from '../bridge'
-import { apiRequest } from '../request'
 import { openServerPage } from '../serverPage'
+import { get } from './calls'
 import { namedRecord, nullableNumber, successEnvelope } from './schemas'
 
 export const REPORT_PERIODS = reportQuerySchema.shape.period.options
@@ -434,33 +434,27 @@ const viewQuery = ({ tab, state, by, sort, grain, search }: ReportOptions) =>
 const REPORTS_TIMEOUT_MS = 60_000
 
 export const reports = {
-  meta: () => apiRequest({ method: 'GET', path: '/reports/api/v2/meta' }, reportsMeta),
+  meta: () => get('/reports/api/v2/meta', reportsMeta),
 
   dashboard: (filter: ReportFilter, grain: string) =>
-    apiRequest(
-      {
-        method: 'GET',
-        path: '/reports/api/v2/dashboard',
-        query: { ...filterQuery(filter), grain },
-        timeoutMs: REPORTS_TIMEOUT_MS,
-      },
+    get(
+      '/reports/api/v2/dashboard',
       dashboardReport,
+      { ...filterQuery(filter), grain },
+      { timeoutMs: REPORTS_TIMEOUT_MS },
     ),
 
   section: <Section extends ReportSection>(section: Section, filter: ReportFilter, options: ReportOptions = {}) =>
-    apiRequest(
-      {
-        method: 'GET',
-        path: `/reports/api/v2/section/${section}`,
-        query: {
-          ...filterQuery(filter),
-          ...viewQuery(options),
-          page: options.page || undefined,
-          page_size: options.pageSize || undefined,
-        },
-        timeoutMs: REPORTS_TIMEOUT_MS,
-      },
+    get(
+      `/reports/api/v2/section/${section}`,
       sections[section] as unknown as z.ZodType<SectionReports[Section]>,
+      {
+        ...filterQuery(filter),
+        ...viewQuery(options),
+        page: options.page || undefined,
+        page_size: options.pageSize || undefined,
+      },
+      { timeoutMs: REPORTS_TIMEOUT_MS },
     ),
 
   export: (

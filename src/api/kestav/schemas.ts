@@ -13,6 +13,11 @@ export const okEnvelope = <Fields extends z.core.$ZodLooseShape>(fields: Fields)
 export const successEnvelope = <Fields extends z.core.$ZodLooseShape>(fields: Fields) =>
   z.object({ success: z.literal(true), ...fields })
 
+/** `{ok: true, rows: […]}` */
+export const okRows = <Row extends z.ZodType>(row: Row) => okEnvelope({ rows: z.array(row) })
+/** `{success: true, rows: […]}` */
+export const successRows = <Row extends z.ZodType>(row: Row) => successEnvelope({ rows: z.array(row) })
+
 /** `{success: true, data: record}` */
 export const successDataEnvelope = <Data extends z.ZodType>(data: Data) => z.object({ success: z.literal(true), data })
 
@@ -73,6 +78,9 @@ export const itemsPage = <Item extends z.ZodType>(item: Item) =>
 /** A page of `rows`; add the envelope and the reply's own fields with `.extend`. */
 export const rowsPage = <Row extends z.ZodType>(row: Row) =>
   z.object({ rows: z.array(row), page: z.int(), page_size: z.int(), total: z.int(), total_pages: z.int() })
+
+/** Members that nobody has fixed. */
+export const freeRecord = z.record(z.string(), z.unknown())
 
 export const namedRecord = z.object({ id: z.int(), name: z.string() })
 export type NamedRecord = z.infer<typeof namedRecord>

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { apiRequest } from '../request'
-import { namedRecord, okEnvelope, rowsPage } from './schemas'
+import { get, post } from './calls'
+import { freeRecord, namedRecord, okEnvelope, okRows, rowsPage } from './schemas'
 
 /** How a row of a manifest is classified; a row without a word is unclassified. */
 export const SHIPMENT_CLASS_KEYS = ['واصل', 'راجع', 'مؤجل', 'مشكلة'] as const
@@ -78,7 +78,7 @@ const manifest = z.object({
   created_by: z.string(),
   /** The carrier's own reference. */
   reference: z.string(),
-  breakdown: z.record(z.string(), z.unknown()),
+  breakdown: freeRecord,
 })
 export type Manifest = z.infer<typeof manifest>
 
@@ -107,7 +107,7 @@ const manifestRow = shippingOrder.extend({
 export type ManifestRow = z.infer<typeof manifestRow>
 
 const manifestDetail = manifest.extend({
-  meta: z.record(z.string(), z.unknown()),
+  meta: freeRecord,
   /** Order id → class word. */
   selections: z.record(z.string(), z.string()),
   rows: z.array(manifestRow),
@@ -418,150 +418,103 @@ export type ReturnCloseRequest = {
 const BASE = '/api/v1/desktop/shipping-center'
 const PARTY_PAGE_SIZE = 25
 
-const rows = <Row extends z.ZodType>(row: Row) => okEnvelope({ rows: z.array(row) })
-
 export const shipping = {
-  meta: () => apiRequest({ method: 'GET', path: `${BASE}/meta` }, shippingMeta),
+  meta: () => get(`${BASE}/meta`, shippingMeta),
 
-  overview: () => apiRequest({ method: 'GET', path: `${BASE}/overview` }, shippingOverviewCards),
+  overview: () => get(`${BASE}/overview`, shippingOverviewCards),
 
-  carriers: () => apiRequest({ method: 'GET', path: `${BASE}/carriers` }, rows(carrierRow)),
+  carriers: () => get(`${BASE}/carriers`, okRows(carrierRow)),
 
-  carrier: (id: number) => apiRequest({ method: 'GET', path: `${BASE}/carriers/${id}` }, carrierProfile),
+  carrier: (id: number) => get(`${BASE}/carriers/${id}`, carrierProfile),
 
-  agents: () => apiRequest({ method: 'GET', path: `${BASE}/agents` }, rows(agentRow)),
+  agents: () => get(`${BASE}/agents`, okRows(agentRow)),
 
-  duplicateAgents: () => apiRequest({ method: 'GET', path: `${BASE}/agents/duplicates` }, rows(duplicateAgentGroup)),
+  duplicateAgents: () => get(`${BASE}/agents/duplicates`, okRows(duplicateAgentGroup)),
 
   mergeAgents: (primaryId: number, duplicateIds: number[]) =>
-    apiRequest(
-      {
-        method: 'POST',
-        path: `${BASE}/agents/merge`,
-        body: { primary_id: primaryId, duplicate_ids: duplicateIds },
-      },
-      agentMergeResult,
-    ),
+    post(`${BASE}/agents/merge`, agentMergeResult, { primary_id: primaryId, duplicate_ids: duplicateIds }),
 
-  agent: (id: number) => apiRequest({ method: 'GET', path: `${BASE}/agents/${id}` }, agentProfile),
+  agent: (id: number) => get(`${BASE}/agents/${id}`, agentProfile),
 
-  agentPortal: (id: number) => apiRequest({ method: 'GET', path: `${BASE}/agents/${id}/portal` }, agentPortalSummary),
+  agentPortal: (id: number) => get(`${BASE}/agents/${id}/portal`, agentPortalSummary),
 
   orders: (party: ShippingParty, id: number, bucket: PartyOrderBucket, search: string, page: number) =>
-    apiRequest(
-      {
-        method: 'GET',
-        path: `${BASE}/${party}/${id}/orders`,
-        query: { bucket, search: search.trim(), page, page_size: PARTY_PAGE_SIZE },
-      },
-      shippingOrderPage,
-    ),
+    get(`${BASE}/${party}/${id}/orders`, shippingOrderPage, {
+      bucket,
+      search: search.trim(),
+      page,
+      page_size: PARTY_PAGE_SIZE,
+    }),
 
-  statement: (party: ShippingParty, id: number) =>
-    apiRequest({ method: 'GET', path: `${BASE}/${party}/${id}/statement` }, shippingPartyStatementData),
+  statement: (party: ShippingParty, id: number) => get(`${BASE}/${party}/${id}/statement`, shippingPartyStatementData),
 
   /** Codes are order numbers or waybills, as typed or scanned. */
-  lookup: (codes: string[]) =>
-    apiRequest({ method: 'POST', path: `${BASE}/lookup`, body: { codes } }, codeLookupResult),
+  lookup: (codes: string[]) => post(`${BASE}/lookup`, codeLookupResult, { codes }),
 
   manifests: ({ state, kind, search, carrierId }: ManifestFilter) =>
-    apiRequest(
-      {
-        method: 'GET',
-        path: `${BASE}/manifests`,
-        query: { state, kind, search: search.trim(), carrier_id: carrierId ?? '' },
-      },
-      rows(manifest),
-    ),
+    get(`${BASE}/manifests`, okRows(manifest), { state, kind, search: search.trim(), carrier_id: carrierId ?? '' }),
 
-  manifest: (id: number) => apiRequest({ method: 'GET', path: `${BASE}/manifests/${id}` }, manifestReply),
+  manifest: (id: number) => get(`${BASE}/manifests/${id}`, manifestReply),
 
   createSettlement: (request: SettlementRequest) =>
-    apiRequest(
-      { method: 'POST', path: `${BASE}/manifests`, body: { ...request, reference: request.reference.trim() } },
-      manifestReply,
-    ),
+    post(`${BASE}/manifests`, manifestReply, { ...request, reference: request.reference.trim() }),
 
   addRows: (id: number, codes: string[]) =>
-    apiRequest(
-      { method: 'POST', path: `${BASE}/manifests/${id}/rows`, body: { codes }, timeoutMs: 60_000 },
-      addRowsResult,
-    ),
+    post(`${BASE}/manifests/${id}/rows`, addRowsResult, { codes }, { timeoutMs: 60_000 }),
 
-  removeRow: (id: number, orderId: number) =>
-    apiRequest({ method: 'POST', path: `${BASE}/manifests/${id}/rows/${orderId}/remove` }, manifestReply),
+  removeRow: (id: number, orderId: number) => post(`${BASE}/manifests/${id}/rows/${orderId}/remove`, manifestReply),
 
   saveSelections: (id: number, selections: ManifestSelections) =>
-    apiRequest({ method: 'POST', path: `${BASE}/manifests/${id}/selections`, body: { selections } }, manifestReply),
+    post(`${BASE}/manifests/${id}/selections`, manifestReply, { selections }),
 
   approve: (id: number, approval: ManifestApproval) =>
-    apiRequest(
-      {
-        method: 'POST',
-        path: `${BASE}/manifests/${id}/approve`,
-        body: { ...approval, treasury_account_id: approval.treasury_account_id ?? '' },
-        timeoutMs: 60_000,
-      },
-      manifestReply.extend({ result: z.record(z.string(), z.unknown()) }),
+    post(
+      `${BASE}/manifests/${id}/approve`,
+      manifestReply.extend({ result: freeRecord }),
+      { ...approval, treasury_account_id: approval.treasury_account_id ?? '' },
+      { timeoutMs: 60_000 },
     ),
 
-  missing: (id: number) => apiRequest({ method: 'GET', path: `${BASE}/manifests/${id}/missing` }, missingOrdersReport),
+  missing: (id: number) => get(`${BASE}/manifests/${id}/missing`, missingOrdersReport),
 
   receipts: ({ party_type, party_id, search }: ReceiptFilter = {}) =>
-    apiRequest(
-      {
-        method: 'GET',
-        path: `${BASE}/receipts`,
-        query: { party_type: party_type ?? '', party_id: party_id ?? '', search: search ?? '' },
-      },
-      rows(shippingReceipt),
-    ),
+    get(`${BASE}/receipts`, okRows(shippingReceipt), {
+      party_type: party_type ?? '',
+      party_id: party_id ?? '',
+      search: search ?? '',
+    }),
 
-  settings: (carrierId: number) =>
-    apiRequest({ method: 'GET', path: `${BASE}/carriers/${carrierId}/settings` }, carrierSettingsReply),
+  settings: (carrierId: number) => get(`${BASE}/carriers/${carrierId}/settings`, carrierSettingsReply),
 
   saveSettings: (carrierId: number, settings: CarrierSettingsFields) =>
-    apiRequest(
-      { method: 'POST', path: `${BASE}/carriers/${carrierId}/settings`, body: settings },
-      carrierSettingsReply,
-    ),
+    post(`${BASE}/carriers/${carrierId}/settings`, carrierSettingsReply, settings),
 
   returns: (state: ReturnState, search: string) =>
-    apiRequest(
-      { method: 'GET', path: `${BASE}/returns`, query: { state, search: search.trim() } },
-      rows(shippingReturn).extend({
+    get(
+      `${BASE}/returns`,
+      okRows(shippingReturn).extend({
         counts: z.object({ awaiting: z.int(), received: z.int(), closed: z.int() }),
       }),
+      { state, search: search.trim() },
     ),
 
-  returnDetails: (id: number) =>
-    apiRequest({ method: 'GET', path: `${BASE}/returns/${id}` }, returnReply.extend({ can_writeoff: z.boolean() })),
+  returnDetails: (id: number) => get(`${BASE}/returns/${id}`, returnReply.extend({ can_writeoff: z.boolean() })),
 
   /** A listed return, or the one whose parcel was scanned. */
   receiveReturn: (parcel: { return_id: number } | { code: string }) =>
-    apiRequest(
-      {
-        method: 'POST',
-        path: `${BASE}/returns/receive`,
-        body: 'code' in parcel ? { code: parcel.code.trim() } : parcel,
-      },
-      returnReply,
-    ),
+    post(`${BASE}/returns/receive`, returnReply, 'code' in parcel ? { code: parcel.code.trim() } : parcel),
 
   closeReturn: (id: number, request: ReturnCloseRequest) =>
-    apiRequest({ method: 'POST', path: `${BASE}/returns/${id}/close`, body: request, timeoutMs: 60_000 }, returnReply),
+    post(`${BASE}/returns/${id}/close`, returnReply, request, { timeoutMs: 60_000 }),
 
-  overdue: (days: number) => apiRequest({ method: 'GET', path: `${BASE}/overdue`, query: { days } }, overdueReport),
+  overdue: (days: number) => get(`${BASE}/overdue`, overdueReport, { days }),
 
   agentReport: (agentId: number, orderIds: number[]) =>
-    apiRequest(
-      { method: 'POST', path: `${BASE}/agent-report`, body: { agent_id: agentId, order_ids: orderIds } },
-      handoverReport.extend({ already_exists: z.boolean() }),
-    ),
+    post(`${BASE}/agent-report`, handoverReport.extend({ already_exists: z.boolean() }), {
+      agent_id: agentId,
+      order_ids: orderIds,
+    }),
 
   handover: (carrierId: number, orderIds: number[]) =>
-    apiRequest(
-      { method: 'POST', path: `${BASE}/handover`, body: { carrier_id: carrierId, order_ids: orderIds } },
-      handoverReport,
-    ),
+    post(`${BASE}/handover`, handoverReport, { carrier_id: carrierId, order_ids: orderIds }),
 }

@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import type { RecoveryCommandList } from '../../../shared/recovery'
 import { desktopBridge } from '../bridge'
-import { type ApiRequest, apiRequest, resendStockCommand, stockOperationCommand } from '../request'
+import { type ApiRequest, resendStockCommand, stockOperationCommand } from '../request'
+import { get } from './calls'
 import { countInt, exactAmount, itemsPage, positiveInt, unwrapSuccessData } from './schemas'
 
 /** Whose stock: the company's branches or its wholesale warehouses. */
@@ -201,10 +202,7 @@ export type WarehouseRequest = Command<{
 }>
 
 const stockRead = <Data>(subPath: string, data: z.ZodType<Data>, query?: ApiRequest['query']): Promise<Data> =>
-  apiRequest(
-    { method: 'GET', path: `/api/v1/desktop/stock-operations${subPath}`, query, timeoutMs: 30_000 },
-    unwrapSuccessData(data),
-  )
+  get(`/api/v1/desktop/stock-operations${subPath}`, unwrapSuccessData(data), query, { timeoutMs: 30_000 })
 
 export const stockOperations = {
   meta: (ledger: StockLedger) => stockRead('/meta', stockOperationsMeta, { kind: ledger }),

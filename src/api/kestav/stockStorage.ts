@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { apiRequest, stockStorageCommand } from '../request'
+import { stockStorageCommand } from '../request'
+import { get } from './calls'
 import { itemsPage, positiveInt, unwrapSuccessData } from './schemas'
 import { type StoragePlaceKind, storageBalance, storagePlace, storageTransfer } from './storageRecords'
 
@@ -52,45 +53,37 @@ export type StoragePhaseRequest = {
   source_revision?: string
 }
 
-const base = '/api/v1/desktop/stock-operations/storage'
+const BASE = '/api/v1/desktop/stock-operations/storage'
 
 /** The places inside a branch, what lies in them, and the transfers between them. */
 export const stockStorageApi = {
-  meta: () => apiRequest({ method: 'GET', path: `${base}/meta` }, unwrapSuccessData(storageMeta)),
+  meta: () => get(`${BASE}/meta`, unwrapSuccessData(storageMeta)),
 
   stocks: (branchId: number, placeId: number | null, page = 1, search = '', pageSize = 25) =>
-    apiRequest(
-      {
-        method: 'GET',
-        path: `${base}/stocks`,
-        query: { branch_id: branchId, location_id: placeId ?? undefined, page, page_size: pageSize, q: search },
-      },
-      unwrapSuccessData(storageStockPage),
-    ),
+    get(`${BASE}/stocks`, unwrapSuccessData(storageStockPage), {
+      branch_id: branchId,
+      location_id: placeId ?? undefined,
+      page,
+      page_size: pageSize,
+      q: search,
+    }),
 
   transfers: (branchId: number, page = 1, pageSize = 25) =>
-    apiRequest(
-      { method: 'GET', path: `${base}/transfers`, query: { branch_id: branchId, page, page_size: pageSize } },
-      unwrapSuccessData(storageTransferPage),
-    ),
+    get(`${BASE}/transfers`, unwrapSuccessData(storageTransferPage), {
+      branch_id: branchId,
+      page,
+      page_size: pageSize,
+    }),
 
-  document: (id: number) =>
-    apiRequest({ method: 'GET', path: `${base}/transfers/${id}` }, unwrapSuccessData(storageTransfer)),
+  document: (id: number) => get(`${BASE}/transfers/${id}`, unwrapSuccessData(storageTransfer)),
 
   item: (branchId: number, productId: number, variantName: string, placeId: number | null) =>
-    apiRequest(
-      {
-        method: 'GET',
-        path: `${base}/item`,
-        query: {
-          branch_id: branchId,
-          product_id: productId,
-          variant_name: variantName,
-          location_id: placeId ?? undefined,
-        },
-      },
-      unwrapSuccessData(storageBalance),
-    ),
+    get(`${BASE}/item`, unwrapSuccessData(storageBalance), {
+      branch_id: branchId,
+      product_id: productId,
+      variant_name: variantName,
+      location_id: placeId ?? undefined,
+    }),
 
   createLocation: (request: StorageLocationRequest) => stockStorageCommand('/locations', request),
   updateLocation: (id: number, request: StorageLocationRequest) => stockStorageCommand(`/locations/${id}`, request),

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { apiRequest } from '../request'
+import { get, post } from './calls'
 import { nullableNumber, successEnvelope } from './schemas'
 
 const count = z.number()
@@ -97,18 +97,13 @@ export type StoreSettings = z.infer<typeof storeSettings>
 const BASE = '/api/v1/desktop/store-analytics'
 
 export const storeAnalytics = {
-  settings: () => apiRequest({ method: 'GET', path: `${BASE}/settings` }, storeSettings),
+  settings: () => get(`${BASE}/settings`, storeSettings),
 
-  saveSettings: (changed: Partial<Omit<StoreSettings, 'success'>>) =>
-    apiRequest({ method: 'POST', path: `${BASE}/settings`, body: { ...changed } }, storeSettings),
+  saveSettings: (changed: Partial<Omit<StoreSettings, 'success'>>) => post(`${BASE}/settings`, storeSettings, changed),
 
-  dashboard: (days: 7 | 30 | 90) =>
-    apiRequest({ method: 'GET', path: BASE, query: { days }, timeoutMs: 60_000 }, storeAnalyticsDashboard),
+  dashboard: (days: 7 | 30 | 90) => get(BASE, storeAnalyticsDashboard, { days }, { timeoutMs: 60_000 }),
 
   /** The share of visitors who see no recommendations, up to 50; 0 ends the experiment. */
   setExperiment: (holdoutPct: number) =>
-    apiRequest(
-      { method: 'POST', path: `${BASE}/experiment`, body: { holdout_pct: holdoutPct } },
-      successEnvelope({ holdout_pct: count }),
-    ),
+    post(`${BASE}/experiment`, successEnvelope({ holdout_pct: count }), { holdout_pct: holdoutPct }),
 }

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { desktopBridge } from '../bridge'
-import { apiRequest } from '../request'
 import { openServerPage } from '../serverPage'
+import { get, post } from './calls'
 import { rowsPage, successEnvelope } from './schemas'
 
 export const SUPPLIER_TABS = ['all', 'debt', 'credit', 'settled'] as const
@@ -130,46 +130,35 @@ export type SupplierPaymentInput = {
 export type SupplierSaleLine = { product_id: number; qty: number; price: number; variant_color?: string }
 
 export const suppliers = {
-  saleProducts: (text: string) =>
-    apiRequest(
-      { method: 'GET', path: '/suppliers/api/sale-products', query: { q: text.trim() } },
-      z.array(supplierSaleProduct),
-    ),
+  saleProducts: (text: string) => get('/suppliers/api/sale-products', z.array(supplierSaleProduct), { q: text.trim() }),
 
   sell: (id: number, lines: SupplierSaleLine[], note: string) =>
-    apiRequest(
-      {
-        method: 'POST',
-        path: `/suppliers/api/${id}/sale`,
-        body: {
-          items: lines.map(({ variant_color, ...line }) => ({ ...line, variant_color: variant_color || undefined })),
-          note: note.trim(),
-        },
-        timeoutMs: 30_000,
-      },
+    post(
+      `/suppliers/api/${id}/sale`,
       supplierSaleResult,
+      {
+        items: lines.map(({ variant_color, ...line }) => ({ ...line, variant_color: variant_color || undefined })),
+        note: note.trim(),
+      },
+      { timeoutMs: 30_000 },
     ),
 
   list: ({ tab, search, page, pageSize, sort, minBalance = 0 }: SupplierListRequest) =>
-    apiRequest(
-      {
-        method: 'GET',
-        path: '/suppliers/api/page',
-        query: { tab, search: search.trim(), page, page_size: pageSize, sort, min_balance: minBalance },
-      },
-      supplierPage,
-    ),
+    get('/suppliers/api/page', supplierPage, {
+      tab,
+      search: search.trim(),
+      page,
+      page_size: pageSize,
+      sort,
+      min_balance: minBalance,
+    }),
 
-  details: (id: number) => apiRequest({ method: 'GET', path: `/suppliers/api/${id}` }, supplierDetails),
+  details: (id: number) => get(`/suppliers/api/${id}`, supplierDetails),
 
   save: (fields: SupplierFields, id?: number) =>
-    apiRequest(
-      { method: 'POST', path: id ? `/suppliers/api/${id}/update` : '/suppliers/api/create', body: fields },
-      supplierWriteResult,
-    ),
+    post(id ? `/suppliers/api/${id}/update` : '/suppliers/api/create', supplierWriteResult, fields),
 
-  pay: (id: number, payment: SupplierPaymentInput) =>
-    apiRequest({ method: 'POST', path: `/suppliers/api/${id}/pay`, body: payment }, supplierWriteResult),
+  pay: (id: number, payment: SupplierPaymentInput) => post(`/suppliers/api/${id}/pay`, supplierWriteResult, payment),
 
   openAccount: (id: number) => openServerPage(`/suppliers/${id}`),
 

@@ -264,7 +264,10 @@ export function OrdersWindow() {
         confirmLabel="إلغاء الطلب"
         tone="danger"
         busy={cancel.isPending}
-        onConfirm={() => form?.kind === 'cancel' && cancel.mutate(form.id, { onSettled: closeForm })}
+        onConfirm={() =>
+          form?.kind === 'cancel' &&
+          cancel.mutate(form.id, { onSettled: () => setForm((now) => (now === form ? null : now)) })
+        }
         onClose={closeForm}
       />
       <OrderPaymentDialog orderId={form?.kind === 'pay' ? form.id : null} onClose={closeForm} />

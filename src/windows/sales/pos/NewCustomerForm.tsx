@@ -16,10 +16,14 @@ type NewCustomerFormProps = {
   onClose: () => void
 }
 
+/** Of the write that adds a customer, who then takes the place of the one in the cart. */
+export const NEW_CUSTOMER_KEY = ['pos', 'new-customer']
+
 export function NewCustomerForm({ bootstrap, locked, onAdded, onClose }: NewCustomerFormProps) {
   const [form, setForm] = useState(EMPTY_CUSTOMER)
   const change = (edit: Partial<CustomerForm>) => setForm((now) => ({ ...now, ...edit }))
   const save = useMutation({
+    mutationKey: NEW_CUSTOMER_KEY,
     mutationFn: async () => {
       const problem = customerProblem(form)
       if (problem) throw new Refusal(problem)

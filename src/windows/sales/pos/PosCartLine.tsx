@@ -99,16 +99,20 @@ export const PosCartLine = memo(function PosCartLine(props: PosCartLineProps) {
 const AUTOMATIC = 'auto'
 
 function LineSource({ line, sources, busy }: Pick<PosCartLineProps, 'line' | 'sources' | 'busy'>) {
+  const { storageSource } = line
+  // An order may have been taken from a place that this till doesn't offer; it must not look like another one.
+  const isForeign = storageSource !== undefined && !sources.some(({ key }) => key === storageSource.key)
+  const offered = isForeign ? [...sources, storageSource] : sources
   return (
     <span className="mt-1 flex items-center gap-2">
       <SelectField
         className="h-7 w-auto max-w-[190px] text-xs"
         aria-label={`مصدر ${line.name}`}
         disabled={busy}
-        value={line.storageSource?.key ?? AUTOMATIC}
-        options={sources.map(({ key, name }) => ({ value: key, label: name }))}
+        value={storageSource?.key ?? AUTOMATIC}
+        options={offered.map(({ key, name }) => ({ value: key, label: name }))}
         onChange={(chosen) => {
-          const source = sources.find(({ key }) => key === chosen)
+          const source = offered.find(({ key }) => key === chosen)
           if (source) CartStore.getState().setStorageSource(line.key, source)
         }}
       />

@@ -53,6 +53,8 @@ export function PosCustomerSearch({ ref, branchId, locked, onAdd }: PosCustomerS
   }
 
   function press(event: KeyboardEvent) {
+    // Ctrl+Enter sells to the customer in the cart.
+    if (event.ctrlKey || event.metaKey) return
     const next = current && itemByArrow(event.key, UP_AND_DOWN, customers, current)
     if (next) setHighlighted(next)
     else if (event.key !== 'Enter') return

@@ -4,7 +4,7 @@ import { toast } from '../../../state/toasts'
 import { failureMessage, Refusal } from '../../../ui/failures'
 import { formatMoney } from '../../../ui/formatMoney'
 import { PosSettingsStore } from '../posSettings'
-import { type CheckoutRequest, type CheckoutResult, checkOut } from './checkout'
+import { type Checkout, type CheckoutRequest, type CheckoutResult, checkOut } from './checkout'
 
 const CHECKOUT_KEY = ['pos', 'checkout']
 
@@ -14,15 +14,16 @@ export function usePosCheckout() {
   const { mutate, isPending, isSuccess, submittedAt } = useMutation({
     mutationKey: CHECKOUT_KEY,
     mutationFn: checkOut,
-    onSuccess: (result, { token }) => {
+    onSuccess: (result, { cart }) => {
       report(result)
-      if (isStillIn(token)) CartStore.getState().reset(PosSettingsStore.getState().defaultSaleType)
+      if (isStillThere(cart)) CartStore.getState().reset(PosSettingsStore.getState().defaultSaleType)
       for (const queryKey of [['orders'], ['products'], ['pos', 'products']])
         void client.invalidateQueries({ queryKey })
     },
     onError: (error, { cart, token }) => {
       // Nothing was sent: a key that was made for this attempt means nothing yet.
-      if (error instanceof Refusal && isStillIn(token)) CartStore.setState({ submissionToken: cart.submissionToken })
+      if (error instanceof Refusal && CartStore.getState().submissionToken === token)
+        CartStore.setState({ submissionToken: cart.submissionToken })
       toast.error(failureMessage(error))
     },
   })
@@ -35,8 +36,15 @@ export function usePosCheckout() {
   return { start, isSelling: isPending, soldAt: isSuccess ? submittedAt : 0 }
 }
 
-/** After an expired session another user's cart may have taken the place of the one being sold. */
-const isStillIn = (token: string) => CartStore.getState().submissionToken === token
+/**
+ * After an expired session another user's cart may have taken the place of the one that was sold. The key can't tell: a
+ * change of branch drops it, and the sold goods would stay in the cart.
+ */
+function isStillThere({ customer, lines }: Checkout['cart']): boolean {
+  const now = CartStore.getState()
+  const goods = (cart: typeof lines) => cart.map(({ key, qty }) => `${key} ${qty}`).join()
+  return now.customer === customer && goods(now.lines) === goods(lines)
+}
 
 function report({ order, localNumber, editing, paymentError, account, stockLocked }: CheckoutResult) {
   const headline = localNumber

@@ -32,7 +32,13 @@ export function useProductScan() {
   }
 
   /** Whether all that was scanned is in the cart, once the server has answered. */
-  const allEntered = async () => (await Promise.all(running.current)).every(Boolean)
+  async function allEntered(): Promise<boolean> {
+    // More may be scanned while the server answers; it must not join the sale after its total was confirmed.
+    while (running.current.size > 0) {
+      if (!(await Promise.all(running.current)).every(Boolean)) return false
+    }
+    return true
+  }
 
   return { scan, isLooking, allEntered }
 }
