@@ -77,6 +77,15 @@ export const test = base.extend<Options & Fixtures>({
 
 export { expect }
 
+/** For `server.next`: keeps a request waiting until the test has done what it does meanwhile. */
+export function hold() {
+  let release = () => {}
+  const wait = new Promise<void>((resolve) => {
+    release = resolve
+  })
+  return { wait, release }
+}
+
 export async function signIn(page: Page, server: DevServer, username: string) {
   await page.getByLabel('اسم المستخدم').fill(username)
   await page.getByLabel('كلمة المرور').fill(server.company.password)

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { isLive, type Order, paidOn, totalOf } from '../dev/server/company/sales'
 import type { DevServer } from '../dev/server/server'
-import { expect, openWindow, signIn, test } from './application'
+import { expect, hold, openWindow, signIn, test } from './application'
 import { scan } from './gallery'
 
 /** An unpaid order of the first branch, whose goods have been taken from the stock. */
@@ -106,13 +106,13 @@ test('waybills are recorded with the scanner alone, under an Arabic keyboard lay
   // The next parcel, faster than the server: its number waits for the order, and the carrier is known by now.
   const next = unpaidOrder(server)
   next.items = next.items.slice(0, 1).map((item) => ({ ...item, quantity: 1 }))
-  let answer = () => {}
-  server.next(`/orders/details/${next.id}`, { wait: new Promise<void>((resolve) => (answer = resolve)) })
+  const { wait, release } = hold()
+  server.next(`/orders/details/${next.id}`, { wait })
   await scan(page, String(next.id))
   await expect(page.getByLabel('باركود الشحن 1')).toBeFocused()
   await scan(page, 'wa200')
   await scan(page, 'wa201')
-  answer()
+  release()
   await expect(page.getByText(`الطلب #${next.id}: تم حفظ وصل شركة النقل`)).toBeVisible()
   expect(next.waybills).toEqual(['wa201'])
 })

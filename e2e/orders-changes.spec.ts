@@ -1,10 +1,6 @@
 import type { Page } from '@playwright/test'
-import type { DevServer } from '../dev/server/server'
-import { expect, openWindow, test } from './application'
-
-const openOrders = (page: Page) => openWindow(page, 'الطلبات', 'إدارة الطلبات')
-const row = (page: Page, id: number) => page.locator(`[data-window="orders"] tr[data-id="${id}"]`)
-const ordersOf = ({ company }: DevServer) => company.orders.rows.filter(({ branch_id }) => branch_id === 1).toReversed()
+import { expect, hold, test } from './application'
+import { openOrders, ordersOf, row } from './orderList'
 
 async function chooseFromRow(page: Page, id: number, action: string) {
   await page.getByRole('button', { name: `إجراءات الطلب ${id}` }).click()
@@ -22,14 +18,13 @@ test('the status changes at once for one order, after a question for fifty', asy
   const window = await openOrders(page)
 
   // A refusal puts the old word back.
-  let refuse = () => {}
-  const wait = new Promise<void>((resolve) => (refuse = resolve))
+  const { wait, release } = hold()
   server.next('/orders/bulk-status', { wait, answer: { status: 409, body: { error: 'الطلب مقفل الآن.' } } })
   await chooseFromRow(page, id, 'تغيير الحالة')
   await page.getByRole('radio', { name: 'معبأة' }).click()
   await page.getByRole('button', { name: 'متابعة' }).click()
   await expect(row(page, id)).toContainText('معبأة')
-  refuse()
+  release()
   await expect(page.getByText('الطلب مقفل الآن.')).toBeVisible()
   await expect(row(page, id)).toContainText('تم الطلب')
 

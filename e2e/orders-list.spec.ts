@@ -1,13 +1,9 @@
 import type { Page } from '@playwright/test'
-import type { DevServer } from '../dev/server/server'
-import { expect, openWindow, test } from './application'
+import { expect, hold, test } from './application'
 import { scan } from './gallery'
+import { openOrders, ordersOf, row } from './orderList'
 
-const openOrders = (page: Page) => openWindow(page, 'الطلبات', 'إدارة الطلبات')
-const row = (page: Page, id: number) => page.locator(`[data-window="orders"] tr[data-id="${id}"]`)
 const drawer = (page: Page, id: number) => page.getByRole('complementary', { name: `الطلب #${id}` })
-/** The orders of the branch in which the user works, newest first. */
-const ordersOf = ({ company }: DevServer) => company.orders.rows.filter(({ branch_id }) => branch_id === 1).toReversed()
 
 test('finds orders by tab, filter, search and page', async ({ page, server }) => {
   const { company } = server
@@ -80,15 +76,12 @@ test('a scanned order is selected, shown or ignored, as the user has set', async
   await page.keyboard.press('Escape')
 
   // The answer about the first code comes after the second order is shown.
-  let answer = () => {}
-  const wait = new Promise<void>((resolve) => {
-    answer = resolve
-  })
+  const { wait, release } = hold()
   server.next('/orders/search-by-barcode', { wait })
   await scan(page, '7730012345')
   await scan(page, String(second))
   await expect(drawer(page, second)).toBeVisible()
-  answer()
+  release()
   await scan(page, '999998')
   await expect(page.getByText('لا يوجد طلب بهذا الباركود.').last()).toBeVisible()
   await expect(drawer(page, second)).toBeVisible()

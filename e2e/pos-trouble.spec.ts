@@ -1,5 +1,5 @@
 import type { Product } from '../dev/server/company/products'
-import { expect, signIn, test } from './application'
+import { expect, hold, signIn, test } from './application'
 import { scan } from './gallery'
 import { inStock, openTill, plainProducts, toastWith } from './till'
 
@@ -17,18 +17,18 @@ test('everything scanned is sold once, to the customer who brought it', async ({
   await expect(till.quantity(charger)).toHaveValue('4')
 
   // The last product and the key at once, twice; and then the next customer's first one.
-  let find = () => {}
-  let sell = () => {}
-  server.next('/pos/api/products', { wait: new Promise<void>((resolve) => (find = resolve)) })
-  server.next('/pos/create-order', { wait: new Promise<void>((resolve) => (sell = resolve)) })
+  const lookup = hold()
+  const sale = hold()
+  server.next('/pos/api/products', { wait: lookup.wait })
+  server.next('/pos/create-order', { wait: sale.wait })
   await scan(page, cable.barcode)
   await page.keyboard.press('F9')
   await page.keyboard.press('F9')
-  find()
+  lookup.release()
   await expect(till.execute).toHaveAttribute('aria-busy', 'true')
   await page.keyboard.press('F9')
   await scan(page, mouse.barcode)
-  sell()
+  sale.release()
   await expect(toastWith(page, 'تم تنفيذ الطلب #')).toBeVisible()
   await expect(till.quantity(mouse)).toHaveValue('1')
   await expect(till.frame.getByRole('row')).toHaveCount(2)
@@ -46,13 +46,12 @@ test('a sale whose answer was lost is repeated as the same sale', async ({ page,
   await scan(page, charger.barcode)
   await expect(till.quantity(charger)).toHaveValue('1')
 
-  let answer = () => {}
-  const wait = new Promise<void>((resolve) => (answer = resolve))
+  const { wait, release } = hold()
   server.next('/pos/create-order', { wait, after: 'drop' })
   await page.keyboard.press('F9')
   await expect(till.execute).toHaveAttribute('aria-busy', 'true')
   await scan(page, cable.barcode)
-  answer()
+  release()
   await expect(toastWith(page, 'لا يوجد اتصال بـ KESTAV')).toBeVisible()
   // What was scanned meanwhile would make another sale of it.
   await expect(till.quantity(cable)).toHaveCount(0)
@@ -115,23 +114,24 @@ test('goods go to the customer and out of the branch that were chosen', async ({
   await page.keyboard.press('F3')
   await page.keyboard.insertText(customers.get(4).phone)
   await expect(page.getByRole('option')).toContainText(customers.get(4).phone)
-  let answer = () => {}
-  server.next('/pos/create-order', { wait: new Promise<void>((resolve) => (answer = resolve)) })
+  const sale = hold()
+  server.next('/pos/create-order', { wait: sale.wait })
   await page.keyboard.press('Control+Enter')
   await goTo(2)
   await expect(page.getByRole('button', { name: `نطاق العمل: ${branches.get(2).name}` })).toBeVisible()
-  answer()
+  sale.release()
   await expect(till.quantity(charger)).toHaveCount(0)
   expect(orders.rows.at(-1)).toMatchObject({ customer_id: 3, branch_id: 1 })
 
   // Before the till knows the new branch's stock and cash box, it sells nothing.
   await fillCart()
   const count = orders.rows.length
-  server.next('/pos/api/bootstrap', { wait: new Promise<void>((resolve) => (answer = resolve)), times: 2 })
+  const start = hold()
+  server.next('/pos/api/bootstrap', { wait: start.wait, times: 2 })
   await goTo(1)
   await expect(till.execute).toHaveAttribute('aria-busy', 'true')
   await page.keyboard.press('F9')
-  answer()
+  start.release()
   await expect(till.execute).toHaveAttribute('aria-busy', 'false')
   expect(orders.rows).toHaveLength(count)
   await page.keyboard.press('F9')

@@ -1,12 +1,11 @@
 import type { KestavRequest } from '../shared/ipc'
 import type { HrStatus } from '../shared/offline'
-import type { Session } from '../shared/session'
 import { baghdadToday } from './baghdadTime'
 import { checked } from './bridge/checked'
 import { downloadHrBundle, type HrBundle, type HrRow, hrBundleSchema } from './hrBundle'
 import { hrOperations } from './hrOperations'
 import { overlay } from './hrOverlay'
-import type { ContextProvider, Sender } from './offlineContext'
+import { type ContextProvider, rightsOf, type Sender } from './offlineContext'
 import type { OfflineDatabase } from './offlineDatabase'
 import type { LocalAnswer } from './replyCache'
 
@@ -82,9 +81,6 @@ export class HRCache {
     return data === undefined ? null : { data, saved: time }
   }
 }
-
-/** A change of these leaves the user with other data. */
-const rightsOf = ({ permissions, hr_scope_revision }: Session) => JSON.stringify([permissions, hr_scope_revision])
 
 type Query = NonNullable<KestavRequest['query']>
 

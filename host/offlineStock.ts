@@ -120,18 +120,14 @@ export class OfflineStock {
   }
 
   private nextReceipt(): string {
-    const counter = Number(this.metadata('receipt-counter') ?? 0) + 1
+    const counter = Number(this.store.metadata('receipt-counter') ?? 0) + 1
     if (!Number.isSafeInteger(counter)) throw new Refusal('تعذّر إنشاء رقم بيع محلي.')
     this.store.run("INSERT OR REPLACE INTO metadata VALUES ('receipt-counter', ?)", [String(counter)])
     return `OFF-${this.device().replaceAll('-', '')}-${String(counter).padStart(6, '0')}`
   }
 
   private device(): string {
-    return this.metadata('device') ?? ''
-  }
-
-  private metadata(key: string): string | undefined {
-    return this.store.one<{ value: string }>('SELECT value FROM metadata WHERE key = ?', [key])?.value
+    return this.store.metadata('device') ?? ''
   }
 
   /** Asks for stock, gives all unused stock back, or repeats the request whose outcome is open. */
@@ -299,8 +295,7 @@ const maySell = ({ session }: OfflineContext) =>
   session.permissions.includes('can_manage_suppliers') || session.permissions.includes('view_pos')
 
 const restoredKey = (scope: string) => `restored-stock:${scope}`
-const isRestored = ({ store }: OfflineEngine, scope: string) =>
-  store.one('SELECT 1 FROM metadata WHERE key = ?', [restoredKey(scope)]) !== undefined
+const isRestored = ({ store }: OfflineEngine, scope: string) => store.metadata(restoredKey(scope)) !== undefined
 
 /** What was sold reaches the server first: it must not count as unused there. */
 export async function manageStock(
@@ -329,11 +324,10 @@ export async function reconcileQuota(engine: OfflineEngine): Promise<OfflineStat
   const scope = engine.context()?.id
   if (!scope || !isRestored(engine, scope) || pendingLocalWork(store, scope)) return engine.status()
 
-  const device = store.one<{ value: string }>("SELECT value FROM metadata WHERE key = 'device'")?.value ?? ''
   const response = await engine.sender({
     method: 'GET',
     path: '/api/v1/desktop/stock/device',
-    query: { device_id: device },
+    query: { device_id: store.metadata('device') ?? '' },
   })
   if (!response.ok) return engine.status()
   const { allocations } = checked(deviceViewSchema, response.data)

@@ -30,7 +30,9 @@ export async function flush(engine: OfflineEngine): Promise<OfflineStatus> {
 async function confirmSession(engine: OfflineEngine, scope: string): Promise<Session | null> {
   const response = await engine.sender({ method: 'GET', path: SESSION_PATH, timeoutMs: 10_000 })
   if (!response.ok) {
-    if (endsSession(response) || isHttpFailure(response, 403)) await engine.deactivate()
+    // Who has signed in meanwhile keeps offline access.
+    const isCurrent = engine.context()?.id === scope
+    if (isCurrent && (endsSession(response) || isHttpFailure(response, 403))) await engine.deactivate()
     engine.error = 'توقفت المزامنة؛ يلزم اتصال وجلسة KESTAV فعّالة.'
     return null
   }
