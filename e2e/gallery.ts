@@ -3,8 +3,10 @@ import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { test as base, type Page } from '@playwright/test'
 import { findBrowser } from '../platform/findBrowser'
+import { SCAN_KEY_GAP_MS } from '../src/ui/keyBurst'
 
 const page = join(process.env.KESTAV_DIST ?? join(import.meta.dirname, '..', 'dist'), 'page')
 const TYPES: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
@@ -63,6 +65,8 @@ function keyOf(character: string): KeyPress {
 /** Types a code and Enter as a barcode scanner does, however busy the machine is: the keys carry their own times. */
 export async function scan(page: Page, code: string) {
   const session = await page.context().newCDPSession(page)
+  // Nobody presses a key and pulls the trigger within the pause that parts the two.
+  await pause(SCAN_KEY_GAP_MS + 10)
   const start = Date.now() / 1000
   for (const [index, { keyCode, ...press }] of [...[...code].map(keyOf), ENTER].entries()) {
     const event = { ...press, windowsVirtualKeyCode: keyCode, timestamp: start + index * 0.005 }
