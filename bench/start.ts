@@ -15,21 +15,24 @@ import { startDisplay } from '../platform/testDisplay'
 const ROUNDS = 7
 const BUILD = '.cache/bench/application'
 const BLANK = 'data:text/html,<title>blank</title><p>blank'
-const FIRST_PAINT = `new Promise((resolve) => {
-  new PerformanceObserver((list) => {
-    const [paint] = list.getEntriesByName('first-contentful-paint')
-    if (paint) resolve(performance.timeOrigin + paint.startTime)
+/** When the page had its first look, and when its first text stood there: the application's is the sign-in form. */
+const PAINTS = `new Promise((resolve) => {
+  new PerformanceObserver(() => {
+    const paints = performance.getEntriesByType('paint').map((paint) => performance.timeOrigin + paint.startTime)
+    if (paints.length === 2) resolve(paints)
   }).observe({ type: 'paint', buffered: true })
 })`
 
 const median = (values: number[]) => values.toSorted((one, other) => one - other)[Math.floor(values.length / 2)] ?? 0
+/** Of the first values of all rounds, and of the second ones. */
+const medians = (rounds: number[][]) => [0, 1].map((place) => median(rounds.map((round) => round[place] ?? 0)))
 
-/** Starts a program with a browser on the profile; answers the milliseconds until its page was painted. */
+/** Starts a program with a browser on the profile; answers the milliseconds until its first look and first text. */
 async function timeToPaint<T>(
   profile: string,
   start: () => ChildProcess,
   whileOpen: (page: Page) => Promise<T>,
-): Promise<{ painted: number; found: T }> {
+): Promise<{ paints: number[]; found: T }> {
   const portFile = join(profile, 'DevToolsActivePort')
   await rm(portFile, { force: true })
   const started = Date.now()
@@ -42,12 +45,12 @@ async function timeToPaint<T>(
   const [context] = browser.contexts()
   const page = context?.pages()[0] ?? (await context?.waitForEvent('page'))
   if (!page) throw new Error('no window')
-  const painted = (await page.evaluate<number>(FIRST_PAINT)) - started
+  const paints = (await page.evaluate<number[]>(PAINTS)).map((at) => at - started)
   const found = await whileOpen(page)
   const ended = once(program, 'exit')
   program.kill()
   await ended
-  return { painted, found }
+  return { paints, found }
 }
 
 /** Calls a second, one after the other and a thousand side by side. */
@@ -76,24 +79,27 @@ try {
   const startBlank = () => spawn(findBrowser() ?? '', [...flags, ...asRoot], { stdio: 'ignore', env })
   const startApplication = () => spawn('node', [join(BUILD, 'host.js')], { stdio: 'ignore', env })
 
-  const blank: number[] = []
-  const own: number[] = []
-  const speeds: [number, number][] = []
+  const blank: number[][] = []
+  const own: number[][] = []
+  const speeds: number[][] = []
   for (let round = 0; round <= ROUNDS; round++) {
     const window = await timeToPaint(blankProfile, startBlank, async () => {})
     const application = await timeToPaint(join(folder, 'browser'), startApplication, bridgeSpeed)
     if (!round) continue
-    blank.push(window.painted)
-    own.push(application.painted)
+    blank.push(window.paints)
+    own.push(application.paints)
     speeds.push(application.found)
   }
-  const [application, window] = [median(own), median(blank)]
+  const [window = 0] = medians(blank)
+  const [painted = 0, form = 0] = medians(own)
   console.log(
-    `the application is painted after ${application.toFixed()} ms, a blank window after ${window.toFixed()} ms: ` +
-      (application / window).toFixed(2),
+    `the application is painted after ${painted.toFixed()} ms, a blank window after ${window.toFixed()} ms: ` +
+      `${(painted / window).toFixed(2)}; the sign-in form stands after ${form.toFixed()} ms`,
   )
-  const [inTurn, atOnce] = [0, 1].map((way) => median(speeds.map((speed) => speed[way] ?? 0)).toFixed())
-  console.log(`the bridge makes ${inTurn} round trips a second one after the other, ${atOnce} side by side`)
+  const [inTurn = 0, atOnce = 0] = medians(speeds)
+  console.log(
+    `the bridge makes ${inTurn.toFixed()} round trips a second one after the other, ${atOnce.toFixed()} side by side`,
+  )
 } finally {
   display?.close()
   await rm(folder, { recursive: true, force: true, maxRetries: 5 })

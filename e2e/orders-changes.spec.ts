@@ -37,7 +37,7 @@ test('the status changes at once for one order, after a question for fifty', asy
   expect(server.received('/orders/bulk-status')).toHaveLength(1)
   await expect(page.getByText('سيتم تغيير حالة 50 طلبات إلى "جاري شحن".')).toBeVisible()
   await page.getByRole('button', { name: 'تغيير الحالة', exact: true }).click()
-  await expect(page.getByText('تم تغيير حالة 50 طلبات إلى "جاري شحن".')).toBeVisible()
+  await expect(page.getByText('تم تغيير حالة 50 طلبات إلى "جاري شحن".', { exact: true })).toBeVisible()
   expect(new Set(fifty.map(({ status }) => status))).toEqual(new Set(['جاري الشحن']))
   await expect(window.getByRole('checkbox', { name: 'تحديد كل الصفحة' })).not.toBeChecked()
 })

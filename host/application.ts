@@ -3,14 +3,18 @@ import { createGate } from './bridge/gate'
 import { createHandlers } from './bridge/handlers'
 import { trustedPage } from './bridge/trustedPage'
 import { setDesktop } from './desktop'
+import { sendKestavNetworkRequest } from './kestavHttp'
 import { protectWindow } from './lifecycle'
-import { flushOfflineWrites } from './offlineRuntime'
+import { flushOfflineWrites, getOfflineEngine } from './offlineRuntime'
 import { startSynchronisation } from './offlineTimer'
 import { Work } from './work'
 
 /** Puts the business behind the window; gives what answers the page's calls. */
 export function connect(desktop: Desktop, devPage?: string): DesktopOptions['handle'] {
   setDesktop(desktop)
+  // The page's first question is for the session: the local data opens while the page loads. A failure shows then.
+  getOfflineEngine(sendKestavNetworkRequest).catch(() => {})
+
   const { main, session, dialogs } = desktop
   const work = new Work()
   const protection = protectWindow(main, dialogs, {

@@ -3,7 +3,7 @@ import { join, resolve } from 'node:path'
 import { DOCUMENT_ORIGIN, INSTALL_PAGE, INSTALL_URL, MEDIA_SCHEME, PAGE_ORIGIN } from './addresses'
 import { type BrowserProcess, startBrowser } from './browserProcess'
 import { childWindows } from './childWindows'
-import { openCookies } from './cookies'
+import type { Cookies } from './cookies'
 import { createDocuments } from './documents'
 import { fileDialogs } from './fileDialogs'
 import { openMainWindow } from './mainWindow'
@@ -30,12 +30,12 @@ export const startDesktop: StartDesktop = async (options) => {
   let browser: BrowserProcess | undefined
   try {
     const { userData, headless, debugPort } = options
-    const [started, secrets] = await Promise.all([
+    const [started, kept] = await Promise.all([
       startBrowser({ profile: join(userData, 'browser'), headless, debugPort }),
-      openSecrets(userData),
+      openKept(userData),
     ])
     browser = started
-    const desktop = await openDesktop(options, browser, secrets, release)
+    const desktop = await openDesktop(options, browser, kept, release)
     comeForward = () => {
       void desktop.main.comeForward().catch(() => {})
       return true
@@ -51,15 +51,21 @@ export const startDesktop: StartDesktop = async (options) => {
   }
 }
 
+/** What a former start has left for this one. */
+async function openKept(userData: string): Promise<{ secrets: Secrets; cookies: Cookies }> {
+  // Cookies need a list of all the world's domains, which loads while the browser starts.
+  const [secrets, { openCookies }] = await Promise.all([openSecrets(userData), import('./cookies')])
+  return { secrets, cookies: await openCookies(join(userData, 'session'), secrets) }
+}
+
 async function openDesktop(
   options: DesktopOptions,
   browser: BrowserProcess,
-  secrets: Secrets,
+  { secrets, cookies }: Awaited<ReturnType<typeof openKept>>,
   release: () => void,
 ): Promise<Desktop> {
   const { userData, headless, title } = options
   const [answerFile, icon] = await Promise.all([pageFiles(options.pageRoot), readFile(options.icon)])
-  const cookies = await openCookies(join(userData, 'session'), secrets)
   const documents = createDocuments(icon)
   const foreignWrites = new Set<string>()
   const session = createServerSession(cookies, () => foreignWrites.size)
@@ -76,17 +82,17 @@ async function openDesktop(
   }
   const pageOrigin = options.devPage ? new URL(options.devPage).origin : PAGE_ORIGIN
   const pages = await managePages(browser, answer, options)
-  const [main] = await Promise.all([
-    openMainWindow(browser, pages, {
-      ...options,
-      onNewWindow: (url) => void openInSystemBrowser(url).catch(() => {}),
-      async allowMedia() {
-        const isAllowed = await desktop.allowMedia()
-        if (isAllowed) await setMediaPermission(browser, pageOrigin, true)
-        return isAllowed
-      },
-    }),
-    // Done long before the page has loaded.
+  const main = await openMainWindow(browser, pages, {
+    ...options,
+    onNewWindow: (url) => void openInSystemBrowser(url).catch(() => {}),
+    async allowMedia() {
+      const isAllowed = await desktop.allowMedia()
+      if (isAllowed) await setMediaPermission(browser, pageOrigin, true)
+      return isAllowed
+    },
+  })
+  // The window goes first, and its page takes longer to load than this.
+  await Promise.all([
     refusePermissions(browser, pageOrigin),
     browser.send('Storage.clearCookies'),
     browser.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),

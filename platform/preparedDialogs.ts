@@ -1,4 +1,4 @@
-import { readFile, writeFile } from 'node:fs/promises'
+import { readFile, rename, writeFile } from 'node:fs/promises'
 import type { Dialogs } from './types'
 
 /**
@@ -15,7 +15,9 @@ export function preparedDialogs(file: string, real: Dialogs): Dialogs {
     const taken = last.then(async () => {
       const { asked = [], ...answers }: PreparedAnswers = JSON.parse(await readFile(file, 'utf8'))
       const answer = answers[kind]?.shift()
-      await writeFile(file, JSON.stringify({ ...answers, asked: [...asked, text] }, null, 2))
+      // The test reads at any moment: it must never meet half a file.
+      await writeFile(`${file}.new`, JSON.stringify({ ...answers, asked: [...asked, text] }, null, 2))
+      await rename(`${file}.new`, file)
       return answer
     })
     last = taken.catch(() => {})

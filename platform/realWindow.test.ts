@@ -30,6 +30,20 @@ describe.runIf(hasDisplayPrograms)('with a display', () => {
     expect(await app.inPage('[screenX, screenY, outerWidth, outerHeight]')).toEqual([200, 100, 800, 600])
   })
 
+  test('moved into a tab by the menu beside the window’s buttons, the page comes back', async () => {
+    await app.inPage(`globalThis.inTab = []
+      matchMedia('(display-mode: browser)').onchange = ({ matches }) => inTab.push(matches)`)
+    const chooseTab = async () => {
+      display.press('Escape')
+      display.click(872, 113)
+      display.press('Down', 'Down', 'Down', 'Return')
+      expect(await app.inPage('inTab')).toContain(true)
+    }
+    await vi.waitFor(chooseTab, { timeout: 15_000, interval: 1_000 })
+    await vi.waitFor(async () => expect(await app.inPage('inTab.at(-1)')).toBe(false), 10_000)
+    expect(await app.inPage('navigator.windowControlsOverlay.visible')).toBe(true)
+  })
+
   test('a second start brings the minimised window back', async () => {
     const { main } = app.desktop
     await main.minimize()

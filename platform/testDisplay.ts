@@ -14,8 +14,9 @@ export const hasDisplayPrograms = ['Xvfb', 'openbox', 'xdotool'].every(isInstall
 export type TestDisplay = {
   /** As the environment variable `DISPLAY` names it. */
   name: string
-  /** Presses keys as the user does: the window manager sees them first. */
-  press(keys: string): void
+  /** Presses one key after the other as the user does: the window manager sees them first. */
+  press(...keys: string[]): void
+  click(x: number, y: number): void
   close(): void
 }
 
@@ -27,9 +28,11 @@ export async function startDisplay(): Promise<TestDisplay> {
   const name = `:${String(number).trim()}`
   const env = { ...process.env, DISPLAY: name }
   const manager = spawn('openbox', { stdio: 'ignore', env })
+  const act = (...values: string[]) => void spawnSync('xdotool', values, { env })
   return {
     name,
-    press: (keys) => void spawnSync('xdotool', ['key', '--clearmodifiers', keys], { env }),
+    press: (...keys) => act('key', '--clearmodifiers', '--delay', '100', ...keys),
+    click: (x, y) => act('mousemove', `${x}`, `${y}`, 'click', '1'),
     close() {
       manager.kill()
       screen.kill()

@@ -50,6 +50,9 @@ export async function launchApplication({ userData, env = {}, dist = join(import
       .find(isOurs),
   )
 
+  // The host answers the browser's question whether the page may go; without a listener the test tool says yes.
+  page.on('dialog', () => {})
+
   async function close() {
     await browser.close().catch(() => {})
     if (host.exitCode === null && host.signalCode === null) host.kill()
