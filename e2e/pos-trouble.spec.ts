@@ -58,8 +58,11 @@ test('a sale whose answer was lost is repeated as the same sale', async ({ page,
   await expect(till.frame.getByRole('checkbox', { name: 'البيع من حصة هذا الجهاز' })).not.toBeChecked({
     timeout: 15_000,
   })
-  await page.keyboard.press('F9')
-  await expect(toastWith(page, 'تم تنفيذ الطلب #')).toContainText('صندوق الكرادة')
+  // The line may come and go once more; the cashier tries until it works, and still sells once.
+  await expect(async () => {
+    await page.keyboard.press('F9')
+    await expect(toastWith(page, 'تم تنفيذ الطلب #')).toContainText('صندوق الكرادة', { timeout: 4_000 })
+  }).toPass()
   await expect(till.quantity(cable)).toHaveValue('1')
   expect(orders.rows).toHaveLength(count + 1)
   expect(orders.rows.at(-1)?.payments).toHaveLength(1)

@@ -18,6 +18,7 @@ export default function connectPage({ developerTools }) {
     addEventListener(type, ({ target }) => target === window && report(type))
   }
   report(document.hasFocus() ? 'focus' : 'blur')
+  document.addEventListener('visibilitychange', () => report(document.visibilityState))
   // The menu beside the window's buttons offers to move the page into a tab.
   matchMedia('(display-mode: browser)').addEventListener('change', ({ matches }) => matches && report('tab'))
   // The browser then asks before it closes or reloads the page; the host answers in the user's place.

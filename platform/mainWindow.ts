@@ -37,6 +37,7 @@ export async function openMainWindow(
   let frame!: WindowFrame
   let condition: 'alive' | 'crashed' | 'hung' | 'closed' = 'alive'
   let isPrinting = false
+  let isHidden = false
   let mayUnload = false
   let navigation = { url: '', at: 0 }
 
@@ -79,9 +80,17 @@ export async function openMainWindow(
     session.tell('Page.handleJavaScriptDialog', { accept: mayUnload })
     if (mayUnload) return
     // A navigation is announced just before; nothing announces a close.
-    if (Date.now() - navigation.at > ANNOUNCED_MS) events.emit('closeAsked')
+    if (Date.now() - navigation.at > ANNOUNCED_MS) void askToClose(session)
     else if (isTrusted(navigation.url)) events.emit('reloadAsked')
     navigation.at = 0
+  }
+
+  async function askToClose(session: Session) {
+    if (!isHidden) return void events.emit('closeAsked')
+    // The shade behind the browser's question would stay over a window that was minimised, until the next one goes.
+    isHidden = false
+    await frame.comeForward()
+    session.tell('Page.close')
   }
 
   const page = await pages.open({
@@ -98,6 +107,7 @@ export async function openMainWindow(
           onLost: () => events.emit('pageDestroyed'),
           onReport(event) {
             if (event === 'beforeprint' || event === 'afterprint') isPrinting = event === 'beforeprint'
+            else if (event === 'hidden' || event === 'visible') isHidden = event === 'hidden'
             else if (event === 'tab') page.session.tell('PWA.openCurrentPageInApp', { manifestId: APPLICATION_ID })
             else frame.onEvent(event)
           },

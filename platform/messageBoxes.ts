@@ -9,11 +9,17 @@ export function messageBoxes(main: MainPage, openChild: OpenChild, title: string
   return async ({ holdsBridge, ...box }: MessageBox) => {
     const question = { defaultId: 0, cancelId: box.buttons.length - 1, ...box }
     const script = pageScript(showMessageBox, question)
-    const answer = main.canShow() ? main.bridge.run(script) : askInWindow(openChild, script, title)
+    const answer = main.canShow() ? askInPage(main, script) : askInWindow(openChild, script, title)
     const index = answer.then(Number, () => question.cancelId)
     if (holdsBridge) main.bridge.hold(index)
     return index
   }
+}
+
+function askInPage(main: MainPage, script: string): Promise<unknown> {
+  // A minimised window can be closed from the taskbar, and its question must be seen.
+  void main.comeForward().catch(() => {})
+  return main.bridge.run(script)
 }
 
 async function askInWindow(openChild: OpenChild, script: string, title: string): Promise<unknown> {

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { startDesktop } from './desktop'
+import type { MainPage } from './mainWindow'
 import { startTestDesktop, type TestDesktop } from './testDesktop'
 import { hasDisplayPrograms, startDisplay, type TestDisplay } from './testDisplay'
 
@@ -50,6 +51,16 @@ describe.runIf(hasDisplayPrograms)('with a display', () => {
     await vi.waitFor(async () => expect(await app.inPage('document.visibilityState')).toBe('hidden'), 5_000)
     expect(await startDesktop({ userData: join(app.folder, 'data') } as Parameters<typeof startDesktop>[0])).toBeNull()
     await vi.waitFor(async () => expect(await app.inPage('document.visibilityState')).toBe('visible'), 5_000)
+  })
+
+  test('a minimised window shows itself before it asks whether to close', async () => {
+    const { main } = app.desktop
+    await main.minimize()
+    await vi.waitFor(async () => expect(await app.inPage('document.visibilityState')).toBe('hidden'), 5_000)
+    const asked = app.next('closeAsked')
+    ;(main as MainPage).page.session.tell('Page.close')
+    await asked
+    expect(await app.inPage('document.visibilityState')).toBe('visible')
   })
 
   test('a local document opens in a window of its own and closes with the main one', async () => {

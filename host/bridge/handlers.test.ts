@@ -65,6 +65,12 @@ test('malformed arguments are refused in the stated words', async () => {
   })
 })
 
+test('what the settings show is never the system’s English', async () => {
+  await handlers.config.setServer('https://127.0.0.1:1')
+  await expect(handlers.updates.check(undefined)).rejects.toMatchObject({ message: '' })
+  await expect(handlers.updates.download(undefined)).rejects.toThrow('افحص التحديثات أولاً')
+})
+
 test('one question at a time; after a stop the next is taken at once', async () => {
   let isAsked = () => {}
   const asked = new Promise<void>((resolve) => (isAsked = resolve))

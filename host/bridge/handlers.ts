@@ -38,21 +38,21 @@ export function createHandlers(desktop: Desktop, protection: WindowProtection, w
       reload: () => protection.reload(),
     },
     updates: {
-      check: () => checkUpdate(),
-      download: downloadUpdate,
+      check: () => inOurWords(checkUpdate()),
+      download: () => inOurWords(downloadUpdate()),
       async install() {
         if (!PACKAGED) throw new Error('التثبيت متاح في الإصدار المثبّت فقط')
         await protection.exit(launchUpdate)
       },
     },
     backup: {
-      export: async (argument) => exportBackup(checked(passwordSchema, argument, PASSWORD_PROBLEM)),
+      export: async (argument) => inOurWords(exportBackup(checked(passwordSchema, argument, PASSWORD_PROBLEM))),
       async restore(argument) {
         const password = checked(passwordSchema, argument, PASSWORD_PROBLEM)
         if (work.restoring || !(await protection.permit()) || work.restoring) return { restored: false }
         work.restoring = true
         try {
-          const result = await work.count(() => restoreBackup(password))
+          const result = await work.count(() => inOurWords(restoreBackup(password)))
           // After this answer has gone out.
           if (result.restored) setImmediate(() => void protection.refreshRestored())
           return result
@@ -112,6 +112,20 @@ export function createHandlers(desktop: Desktop, protection: WindowProtection, w
       rememberIdentity: async (argument) =>
         rememberIdentity(checked(rememberIdentitySchema, argument, 'invalid identity')),
     },
+  }
+}
+
+/**
+ * The settings show these failures as the host words them. The system words its own in English, with a code; without
+ * a text the page has a sentence for them.
+ */
+async function inOurWords<T>(work: Promise<T>): Promise<T> {
+  try {
+    return await work
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === undefined) throw error
+    console.warn('[main]', error)
+    throw new Error('')
   }
 }
 
