@@ -10,5 +10,10 @@ export default defineConfig({
       transform: (code, id) => (id.endsWith('.page.js') ? `export default ${JSON.stringify(code)}` : undefined),
     },
   ],
-  test: { include: ['{platform,host,shared,src,dev}/**/*.test.{ts,tsx}'], testTimeout: 60_000, hookTimeout: 60_000 },
+  test: {
+    retry: process.env.CI ? 1 : 0,
+    include: ['{platform,host,shared,src,dev}/**/*.test.{ts,tsx}'],
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+  },
 })

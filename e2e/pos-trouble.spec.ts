@@ -93,8 +93,8 @@ test('goods sold out meanwhile, and a session that ends in the middle of a cart'
   const again = await openTill(page)
   await expect(again.quantity(cable)).toHaveValue('1')
   await page.keyboard.press('F9')
-  await expect(toastWith(page, 'تم تنفيذ الطلب #')).toBeVisible()
-  expect(orders.rows).toHaveLength(count + 1)
+  // The first sale's message may still be on screen.
+  await expect.poll(() => orders.rows.length).toBe(count + 1)
   expect(orders.rows.at(-1)).toMatchObject({ customer_id: 4, items: [{ quantity: 1 }] })
 })
 

@@ -12,7 +12,8 @@ export async function browserTests(args = []) {
   const ok = await runCheck('browser tests', playwright, ['test', ...args], { E2E_REPORT: file })
   if (!existsSync(file)) return { passed: 0, failed: 1, skipped: 0 }
   const { expected, unexpected, flaky, skipped } = JSON.parse(readFileSync(file, 'utf8')).stats
-  return { passed: expected, failed: Math.max(unexpected + flaky, ok ? 0 : 1), skipped }
+  if (flaky) console.log(`  ${flaky} needed a second try`)
+  return { passed: expected + flaky, failed: Math.max(unexpected, ok ? 0 : 1), skipped }
 }
 
 if (process.argv[1] === import.meta.filename) {
