@@ -20,7 +20,7 @@ async function withKey<T>(password: string, salt: Uint8Array, work: (key: Uint8A
   const derive = promisify<string, Uint8Array, number, object, Buffer>(scrypt)
   const key = await derive(password, salt, 32, { N: 16_384, r: 8, p: 1 })
   try {
-    return work(key)
+    return await work(key)
   } finally {
     key.fill(0)
   }
@@ -30,8 +30,7 @@ export async function sealBackup(data: Uint8Array, password: string): Promise<Ui
   if (!isPassword(password)) throw new Error('كلمة حماية النسخة يجب أن تكون بين 12 و256 حرفاً')
   if (data.length > BACKUP_LIMIT) throw new Error('حجم النسخة أكبر من الحد المسموح')
   const salt = randomBytes(16)
-  const { nonce, tag, ciphertext } = await withKey(password, salt, (key) => seal(data, key, BACKUP_MAGIC))
-  return [BACKUP_MAGIC, salt, nonce, tag, ciphertext]
+  return [BACKUP_MAGIC, salt, ...(await withKey(password, salt, (key) => seal(data, key, BACKUP_MAGIC)))]
 }
 
 export async function openBackup(file: Uint8Array, password: string): Promise<Uint8Array> {
@@ -39,14 +38,9 @@ export async function openBackup(file: Uint8Array, password: string): Promise<Ui
   if (!isPassword(password) || !isBackup || !BACKUP_MAGIC.equals(file.subarray(0, BACKUP_MAGIC.length))) {
     throw new Error('ملف النسخة أو كلمة الحماية غير صالحين')
   }
-  const sealed = {
-    nonce: file.subarray(SALT_END, NONCE_END),
-    tag: file.subarray(NONCE_END, TAG_END),
-    ciphertext: file.subarray(TAG_END),
-  }
   try {
     return await withKey(password, file.subarray(BACKUP_MAGIC.length, SALT_END), (key) =>
-      unseal(sealed, key, BACKUP_MAGIC),
+      unseal(file.subarray(SALT_END), key, BACKUP_MAGIC),
     )
   } catch {
     throw new Error('كلمة الحماية غير صحيحة أو النسخة تالفة؛ لم تُستبدل بياناتك')

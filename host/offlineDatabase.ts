@@ -10,7 +10,7 @@ import { decryptDatabase, encryptDatabase } from './sealing'
 type Change = {
   action: () => unknown
   value?: unknown
-  /** Answered already: losing it to a failed disk write costs only a fresh read from the server. */
+  /** Answered already: when a failed disk write takes it back, the server still has it. */
   isExpendable: boolean
   resolve(value: unknown): void
   reject(error: unknown): void
@@ -25,11 +25,14 @@ const LONGEST_DELAY_MS = 2_000
  * The offline store: an SQL database in memory, whose sealed image replaces the store file after every change.
  *
  * A change runs in memory at once; the disk takes all changes made since its last image together. When that fails,
- * memory returns to the image that the disk still holds, the first change fails and the others run again.
+ * memory returns to the image that the disk still holds, the first change fails and the others run again, except copies
+ * of what the server holds.
  */
 export class OfflineDatabase {
   /** What the store file holds. */
   private saved: Uint8Array | null
+  /** An earlier image, whose memory the next one may take. */
+  private spare: Uint8Array | null = null
   private db: MemoryDatabase
   /** Changes that `saved` lacks, oldest first. */
   private changes: Change[] = []
@@ -145,6 +148,8 @@ export class OfflineDatabase {
     if (change.isExpendable) {
       change.resolve(change.value)
       change.reject = this.onLoss
+      // It never runs again, and may hold a lot of data.
+      change.action = () => {}
     }
     this.changes.push(change)
     this.scheduleSave()
@@ -196,10 +201,15 @@ export class OfflineDatabase {
     const started = performance.now()
     if (this.mustCompact) {
       this.mustCompact = false
-      this.db.run('VACUUM')
+      // Rewriting the whole database pays only when much of it is empty.
+      const free = this.one<{ share: number }>(
+        'SELECT 1.0 * freelist_count / page_count AS share FROM pragma_freelist_count, pragma_page_count',
+      )
+      if (free && free.share > 0.1) this.db.run('VACUUM')
     }
-    const { file, image } = await encryptDatabase(this.db.image(), this.key)
-    await atomicWriteParts(this.file, file)
+    const image = this.db.image(this.spare)
+    await atomicWriteParts(this.file, await encryptDatabase(image, this.key))
+    this.spare = this.saved
     this.saved = image
     this.savedVersion = version
     this.saveDuration = performance.now() - started
@@ -217,9 +227,9 @@ export class OfflineDatabase {
     this.savedVersion = this.version()
     const changes = this.changes
     this.changes = []
-    const first = changes.slice(0, count).findIndex((change) => !change.isExpendable)
-    for (const [index, change] of changes.entries()) {
-      if (index === first || (index < count && change.isExpendable)) change.reject(error)
+    const first = changes.slice(0, count).find((change) => !change.isExpendable)
+    for (const change of changes) {
+      if (change === first || change.isExpendable) change.reject(error)
       else this.apply(change)
     }
   }

@@ -29,14 +29,15 @@ test('a download that a kill has interrupted goes on where it was', async () => 
   await app.restart()
   app.onSend = () => {}
   const { snapshot } = app.engine
-  expect(snapshot.status()).toMatchObject({ resumable: true, downloading: false, error: expect.any(String) })
+  const { downloaded, total, ...interrupted } = snapshot.status()
+  expect(interrupted).toMatchObject({ resumable: true, downloading: false, error: expect.any(String) })
   const first = pages()
   await snapshot.download()
-  const again = pages().slice(first.length)
-  expect(again[0]).toBe(first.at(-1))
-  expect(again).toHaveLength(Math.ceil((customers() - 200) / 100))
+  // Customers come last; everything before them is there.
+  const missing = total - downloaded
+  expect(missing).toBeLessThan(customers())
+  expect(pages().slice(first.length)).toHaveLength(Math.ceil(missing / 100))
   expect(snapshot.rows('customers')).toHaveLength(customers())
-  const { total } = snapshot.status()
   expect(snapshot.status()).toMatchObject({ resumable: false, downloaded: total, error: null })
 
   await app.restart()
@@ -146,4 +147,19 @@ test('the next snapshot takes the room of the former one', async () => {
   }
   const first = await size()
   expect(await size()).toBeLessThan(first * 1.2)
+})
+
+test('a store of an earlier version, with a row for each record, is read all the same', async () => {
+  const { engine } = app
+  await engine.snapshot.download()
+  const before = engine.snapshot.rows('customers')
+  await engine.store.write(() => {
+    engine.store.run(`
+      CREATE TEMP TABLE single AS SELECT scope, generation, dataset, position - json_array_length(body) + 1 + key AS position,
+      value ->> 'id' AS record_id, value AS body FROM snapshot_records, json_each(body)`)
+    engine.store.run('DELETE FROM snapshot_records')
+    engine.store.run('INSERT INTO snapshot_records SELECT * FROM single')
+  })
+  await app.restart()
+  expect(app.engine.snapshot.rows('customers')).toEqual(before)
 })

@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { setImmediate } from 'node:timers/promises'
 import type { KestavResponse } from '../shared/ipc'
 import type { SnapshotStatus } from '../shared/offline'
 import {
@@ -19,6 +18,15 @@ import type { OfflineDatabase } from './offlineDatabase'
 type Generation = { id: string; manifest: string | null; error: string | null; stale: number }
 type ActiveGeneration = { scope: string; id: string; stale: boolean; manifest: SnapshotManifest }
 type Dataset = SnapshotManifest['datasets'][number]
+type Reply = { response: KestavResponse; isQuick: boolean }
+/** Records as the server wrote them, from position `cursor` on, and their ids. */
+type Page = { cursor: number; ids: number[]; text: string }
+
+/** Pages stored in one go. */
+const PAGES_A_WRITE = 25
+/** How many pages may be on their way at once while replies are quick. On a slow line they would only run late. */
+const MOST_TOGETHER = 8
+const QUICK_REPLY_MS = 1000
 
 /**
  * The company's lists for reading without the server. A download fills a "staging" generation page by page, may be
@@ -53,12 +61,7 @@ export class OfflineSnapshot {
     if (this.parsed?.generation !== active.id) this.parsed = { generation: active.id, rows: new Map() }
     let rows = this.parsed.rows.get(dataset)
     if (!rows) {
-      rows = this.store
-        .all<{ body: string }>(
-          'SELECT body FROM snapshot_records WHERE scope = ? AND generation = ? AND dataset = ? ORDER BY position',
-          [active.scope, active.id, dataset],
-        )
-        .map(({ body }) => JSON.parse(body))
+      rows = this.recordsOf(active.scope, active.id, dataset)
       this.parsed.rows.set(dataset, rows)
     }
     return rows
@@ -168,49 +171,69 @@ export class OfflineSnapshot {
   }
 
   private async fetchDataset(scope: string, manifest: SnapshotManifest, dataset: Dataset): Promise<void> {
-    const request = (cursor: number): Promise<KestavResponse> => {
+    const ids = new Set(this.recordsOf(scope, manifest.id, dataset.name).map(({ id }) => id))
+    const received: Page[] = []
+    try {
+      for await (const page of this.pages(scope, manifest, dataset)) {
+        received.push(page)
+        for (const id of page.ids) ids.add(id)
+        if (received.length === PAGES_A_WRITE) await this.storePages(scope, manifest, dataset.name, received.splice(0))
+      }
+    } finally {
+      // What came before a failure need not come again.
+      if (received.length) await this.storePages(scope, manifest, dataset.name, received)
+    }
+    if (ids.size !== dataset.total) throw new Error(INCOMPLETE)
+  }
+
+  /** The pages that are not stored yet, in order. */
+  private async *pages(scope: string, manifest: SnapshotManifest, dataset: Dataset): AsyncGenerator<Page> {
+    let cursor = this.storedOf(scope, manifest.id, dataset.name)
+    let asked = cursor
+    const request = async (): Promise<Reply> => {
       this.assertScope(scope, manifest)
-      return this.sender({
+      const started = performance.now()
+      const response = await this.sender({
         method: 'GET',
         path: `/api/v1/desktop/snapshots/${manifest.id}/${dataset.name}`,
-        query: { cursor },
+        query: { cursor: asked },
         timeoutMs: 30_000,
       })
+      return { response, isQuick: performance.now() - started < QUICK_REPLY_MS }
     }
-    let cursor = this.storedOf(scope, manifest.id, dataset.name)
-    let coming = cursor < dataset.total ? request(cursor) : null
-    while (coming) {
-      const response = await coming
+    const coming: Promise<Reply>[] = []
+    let together = 1
+    while (cursor < dataset.total) {
+      for (; coming.length < together && asked < dataset.total; asked += SNAPSHOT_PAGE_SIZE) {
+        const reply = request()
+        // After a failure nobody waits for the others.
+        reply.catch(() => {})
+        coming.push(reply)
+      }
+      const { response, isQuick } = await (coming.shift() as Promise<Reply>)
+      together = isQuick ? Math.min(together + 1, MOST_TOGETHER) : 1
       this.assertScope(scope, manifest)
-      const records = readPage(response, manifest.id, dataset, cursor)
-      const next = cursor + records.length
-      // The next page is on its way while this one is stored; storing holds up everything, so the request leaves first.
-      coming = next < dataset.total ? request(next) : null
-      await setImmediate()
-      await this.storePage(scope, manifest, dataset.name, cursor, records)
-      cursor = next
+      yield readPage(response, manifest.id, dataset, cursor)
+      cursor += SNAPSHOT_PAGE_SIZE
     }
   }
 
-  private storePage(
+  private storePages(
     scope: string,
     manifest: SnapshotManifest,
     dataset: SnapshotDataset,
-    cursor: number,
-    records: SnapshotRecord[],
+    pages: Page[],
   ): Promise<void> {
     const store = () => {
       this.assertStaging(scope, manifest)
-      // A failed disk write takes earlier pages back.
-      if (this.storedOf(scope, manifest.id, dataset) !== cursor) throw new Error(INTERRUPTED)
-      // One statement for the whole page takes half the time of one for each record.
-      this.store.run("INSERT INTO snapshot_records SELECT ?, ?, ?, ? + key, value ->> 'id', value FROM json_each(?)", [
-        scope,
-        manifest.id,
-        dataset,
-        cursor,
-        JSON.stringify(records),
-      ])
+      for (const { cursor, ids, text } of pages) {
+        // A failed disk write takes earlier pages back.
+        if (this.storedOf(scope, manifest.id, dataset) !== cursor) throw new Error(INTERRUPTED)
+        this.store.run(
+          'INSERT INTO snapshot_records (scope, generation, dataset, position, record_id, body) VALUES (?, ?, ?, ?, ?, ?)',
+          [scope, manifest.id, dataset, cursor + ids.length - 1, ids.at(-1) as number, text],
+        )
+      }
     }
     return this.store.writeExpendable(store, { waits: false })
   }
@@ -219,16 +242,7 @@ export class OfflineSnapshot {
     const { id, datasets } = manifest
     await this.store.write(() => {
       this.assertStaging(scope, manifest)
-      for (const { name, total } of datasets) {
-        const stored = this.store.one<{ records: number; ids: number }>(
-          `SELECT count(*) AS records, count(DISTINCT record_id) AS ids FROM snapshot_records
-           WHERE scope = ? AND generation = ? AND dataset = ?`,
-          [scope, id, name],
-        )
-        if (stored?.records !== total || stored.ids !== total) {
-          throw new Error('مجموعة التنزيل ناقصة أو تحتوي معرّفات مكررة.')
-        }
-      }
+      if (datasets.some(({ name, total }) => this.storedOf(scope, id, name) !== total)) throw new Error(INTERRUPTED)
       this.store.run('DELETE FROM snapshot_records WHERE scope = ? AND generation <> ?', [scope, id])
       this.store.run('DELETE FROM snapshots WHERE scope = ? AND id <> ?', [scope, id])
       this.store.run("UPDATE snapshots SET state = 'active', error = NULL WHERE scope = ? AND id = ?", [scope, id])
@@ -261,6 +275,19 @@ export class OfflineSnapshot {
     this.store.run('DELETE FROM snapshots WHERE scope = ? AND id = ?', [scope, id])
   }
 
+  /**
+   * A row holds a whole page, under the position and id of its last record: that takes a tenth of the time and half the
+   * room of a row for each record. Rows of older stores hold one record.
+   */
+  private recordsOf(scope: string, generation: string, dataset: SnapshotDataset): SnapshotRecord[] {
+    return this.store
+      .all<{ body: string }>(
+        'SELECT body FROM snapshot_records WHERE scope = ? AND generation = ? AND dataset = ? ORDER BY position',
+        [scope, generation, dataset],
+      )
+      .flatMap(({ body }) => JSON.parse(body))
+  }
+
   /** Records are stored without gaps, so the last position tells their number. */
   private storedOf(scope: string, generation: string, dataset: SnapshotDataset): number {
     const last = this.store.one<{ position: number | null }>(
@@ -285,10 +312,11 @@ export class OfflineSnapshot {
 }
 
 const UNFIT = 'نسخة التنزيل لا تطابق المستخدم والفرع والصلاحيات الحالية.'
+const INCOMPLETE = 'مجموعة التنزيل ناقصة أو تحتوي معرّفات مكررة.'
 const INTERRUPTED = 'انقطع تنزيل البيانات؛ تقدّمك محفوظ ويمكن استئنافه.'
 
-/** The records of a page that is exactly the one asked for. */
-function readPage(response: KestavResponse, id: string, { name, total }: Dataset, cursor: number): SnapshotRecord[] {
+/** The page that was asked for, and nothing else. */
+function readPage(response: KestavResponse, id: string, { name, total }: Dataset, cursor: number): Page {
   if (!response.ok) throw new Error(INTERRUPTED)
   const page = checked(snapshotPageSchema, response.data)
   const next = Math.min(cursor + SNAPSHOT_PAGE_SIZE, total)
@@ -298,7 +326,7 @@ function readPage(response: KestavResponse, id: string, { name, total }: Dataset
   }
   const records = checked(snapshotRowsSchema, JSON.parse(page.rows_json))
   if (records.length !== next - cursor) throw new Error('صفحة التنزيل ناقصة؛ لم تُنشر النسخة الجديدة.')
-  return records
+  return { cursor, text: page.rows_json, ids: records.map((record) => record.id) }
 }
 
 function isMadeFor(manifest: SnapshotManifest, { session }: OfflineContext): boolean {

@@ -70,5 +70,6 @@ export const snapshotPageSchema = z.object({
 })
 export type SnapshotPage = z.infer<typeof snapshotPageSchema>
 
-export const snapshotRowsSchema = z.array(z.looseObject({ id: z.int() })).max(SNAPSHOT_PAGE_SIZE)
-export type SnapshotRecord = z.infer<typeof snapshotRowsSchema>[number]
+/** What a page's records must have; the answer holds no more than that. */
+export const snapshotRowsSchema = z.array(z.object({ id: z.int() })).max(SNAPSHOT_PAGE_SIZE)
+export type SnapshotRecord = { id: number; [field: string]: unknown }

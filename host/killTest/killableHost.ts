@@ -36,7 +36,7 @@ export class KillableHost {
       target: 'node20',
       format: 'esm',
       // One file starts faster; this package looks for its own files beside itself.
-      external: ['sql.js'],
+      external: ['@sqlite.org/sqlite-wasm'],
       loader: { '.page.js': 'text' },
       define: { PACKAGED: 'false', APP_VERSION: '"0.0.0"', DEFAULT_SERVER_URL: '""' },
     })

@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react'
-import type { Icon } from './icon'
+import type { Icon } from '../ui/icon'
 
 type BranchScopeOptionProps = {
   active: boolean

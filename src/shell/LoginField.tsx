@@ -1,5 +1,5 @@
 import { type ComponentProps, useId } from 'react'
-import type { Icon } from './icon'
+import type { Icon } from '../ui/icon'
 
 type LoginFieldProps = Omit<ComponentProps<'input'>, 'id' | 'onChange'> & {
   label: string

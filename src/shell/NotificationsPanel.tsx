@@ -5,8 +5,8 @@ import { ShellPanelStore } from '../state/shellPanels'
 import { useTimeFormat } from '../state/timeFormat'
 import { WindowStore } from '../state/windows'
 import { joinClasses } from '../ui/classes'
+import type { Icon } from '../ui/icon'
 import { HrTargetStore } from './hrTarget'
-import type { Icon } from './icon'
 
 const NOTIFICATION_TONES: Record<NotificationItem['tone'], { icon: Icon; color: string }> = {
   info: { icon: Info, color: 't-azure' },

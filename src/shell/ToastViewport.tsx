@@ -3,8 +3,8 @@ import { useRef, useState } from 'react'
 import { type Toast, ToastStore, type ToastTone } from '../state/toasts'
 import { joinClasses } from '../ui/classes'
 import { IconButton } from '../ui/IconButton'
+import type { Icon } from '../ui/icon'
 import { Presence, useLeaving } from '../ui/Presence'
-import type { Icon } from './icon'
 
 const ToastToneStyles: Record<ToastTone, { icon: Icon; color: string }> = {
   success: { icon: CircleCheck, color: 't-success' },

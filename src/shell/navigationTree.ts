@@ -1,6 +1,6 @@
 import type { Permission } from '../../shared/session'
 import type { WindowId } from '../state/windows'
-import type { Icon } from './icon'
+import type { Icon } from '../ui/icon'
 import { WindowRegistry } from './windowRegistry'
 
 export type NavigationItem = {

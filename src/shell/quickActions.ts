@@ -1,7 +1,7 @@
 import { HandCoins, Package, Receipt, ScanBarcode, Search, UserRoundPlus } from 'lucide-react'
 import { SessionStore } from '../state/session'
 import type { WindowId } from '../state/windows'
-import { type Icon, OrdersIcon } from './icon'
+import { type Icon, OrdersIcon } from '../ui/icon'
 import { canOpenWindow } from './windowAccess'
 import { WindowRegistry } from './windowRegistry'
 import { QUICK_ACTIONS, type QuickAction } from './workspacePreferences'

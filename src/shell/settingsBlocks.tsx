@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { Icon } from './icon'
+import type { Icon } from '../ui/icon'
 
 type SettingsSectionProps = { title: string; icon: Icon; children: ReactNode }
 

@@ -16,7 +16,7 @@ import {
 } from 'lucide-react'
 import type { Permission } from '../../shared/session'
 import type { WindowId } from '../state/windows'
-import { type Icon, OrdersIcon, ShippingIcon } from './icon'
+import { type Icon, OrdersIcon, ShippingIcon } from '../ui/icon'
 
 export type WindowDefinition = {
   id: WindowId

@@ -1,7 +1,7 @@
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import type { Icon } from '../shell/icon'
 import { itemByArrow, UP_AND_DOWN } from './arrowKeys'
 import { joinClasses } from './classes'
+import type { Icon } from './icon'
 import { useKeyLayer } from './keyLayers'
 import { Overlay } from './Overlay'
 import { LEAVING, Presence, useLeaving } from './Presence'

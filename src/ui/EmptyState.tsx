@@ -1,5 +1,5 @@
 import { Search } from 'lucide-react'
-import type { Icon } from '../shell/icon'
+import type { Icon } from './icon'
 
 type EmptyStateProps = { title: string; hint?: string; icon?: Icon }
 

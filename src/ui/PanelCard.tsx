@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from 'react'
-import type { Icon } from '../shell/icon'
 import { joinClasses } from './classes'
+import type { Icon } from './icon'
 
 type PanelCardProps = { title: string; icon?: Icon; actions?: ReactNode; children: ReactNode; className?: string }
 

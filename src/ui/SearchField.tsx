@@ -1,8 +1,8 @@
 import { LoaderCircle, ScanBarcode, Search, X } from 'lucide-react'
 import type { ComponentProps, KeyboardEvent, ReactNode } from 'react'
-import type { Icon } from '../shell/icon'
 import { joinClasses } from './classes'
 import { IconButton } from './IconButton'
+import type { Icon } from './icon'
 
 type SearchFieldProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'onSubmit' | 'type'> & {
   value: string

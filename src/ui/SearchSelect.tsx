@@ -1,7 +1,7 @@
 import { Check, ChevronDown, Search } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
-import type { Icon } from '../shell/icon'
 import { joinClasses } from './classes'
+import type { Icon } from './icon'
 import { Popover } from './Popover'
 import { normalizeSelectText } from './selectText'
 

@@ -1,5 +1,5 @@
 import type { CSSProperties, ReactNode } from 'react'
-import type { Icon } from '../shell/icon'
+import type { Icon } from './icon'
 import type { Tone } from './tones'
 
 /** Where the card's ground starts from on its way to near-white. */

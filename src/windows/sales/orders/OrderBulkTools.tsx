@@ -1,6 +1,6 @@
 import { ChevronDown, FileText, Printer, ScanBarcode, Tags, UserRound } from 'lucide-react'
-import { ReturnIcon, ShippingIcon } from '../../../shell/icon'
 import { ActionMenu, type ActionMenuItem } from '../../../ui/ActionMenu'
+import { ReturnIcon, ShippingIcon } from '../../../ui/icon'
 import { OrderScanSettingsStore } from '../orderScanSettings'
 import type { OrderRights } from './orderActions'
 

@@ -1,8 +1,8 @@
 import { Ban, Barcode, CreditCard, Ellipsis, PanelRightOpen, Pencil, Printer, Tags, UserRound } from 'lucide-react'
 import type { OrderRow } from '../../../api/kestav/orders'
-import { ReturnIcon, ShippingIcon } from '../../../shell/icon'
 import { ActionMenu, type ActionMenuItem } from '../../../ui/ActionMenu'
 import { IconButton } from '../../../ui/IconButton'
+import { ReturnIcon, ShippingIcon } from '../../../ui/icon'
 import type { OnOrderAction, OrderAction, OrderRights } from './orderActions'
 import { canReturnOrder } from './orderStatus'
 
