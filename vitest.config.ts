@@ -11,7 +11,6 @@ export default defineConfig({
     },
   ],
   test: {
-    retry: process.env.CI ? 1 : 0,
     include: ['{platform,host,shared,src,dev}/**/*.test.{ts,tsx}'],
     testTimeout: 60_000,
     hookTimeout: 60_000,
