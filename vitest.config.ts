@@ -11,7 +11,7 @@ export default defineConfig({
     },
   ],
   test: {
-    include: ['{platform,host,shared,src,dev}/**/*.test.{ts,tsx}'],
+    include: ['{platform,host,shared,src,dev,test}/**/*.test.{ts,tsx}'],
     testTimeout: 60_000,
     hookTimeout: 60_000,
   },

@@ -2,12 +2,12 @@ import type { Desktop, DesktopOptions } from '../platform/types'
 import { createGate } from './bridge/gate'
 import { createHandlers } from './bridge/handlers'
 import { trustedPage } from './bridge/trustedPage'
-import { setDesktop } from './desktop'
-import { sendKestavNetworkRequest } from './kestavHttp'
-import { protectWindow } from './lifecycle'
-import { flushOfflineWrites, getOfflineEngine } from './offlineRuntime'
-import { startSynchronisation } from './offlineTimer'
-import { Work } from './work'
+import { flushOfflineWrites, getOfflineEngine } from './offline/offlineRuntime'
+import { startSynchronisation } from './offline/offlineTimer'
+import { sendKestavNetworkRequest } from './server/kestavHttp'
+import { setDesktop } from './system/desktop'
+import { protectWindow } from './system/lifecycle'
+import { Work } from './system/work'
 
 /** Puts the business behind the window; gives what answers the page's calls. */
 export function connect(desktop: Desktop, devPage?: string): DesktopOptions['handle'] {

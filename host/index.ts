@@ -2,14 +2,14 @@ import { join } from 'node:path'
 import { startDesktop } from '../platform/desktop'
 import type { DesktopOptions } from '../platform/types'
 import { events, operations } from '../shared/channels'
-import { APP_NAME, developmentOptions, userDataDirectory } from './environment'
-import { windowGeometry } from './windowGeometry'
+import { APP_NAME, developmentOptions, userDataDirectory } from './system/environment'
+import { windowGeometry } from './system/windowGeometry'
 
 async function start(): Promise<void> {
   const options = developmentOptions()
   const pageRoot = join(import.meta.dirname, 'page')
   // They bring most of the host along, which loads while the browser starts.
-  const [loading, images] = [import('./application'), import('./media')]
+  const [loading, images] = [import('./application'), import('./server/media')]
   let connected: Promise<DesktopOptions['handle']>
 
   const desktop = await startDesktop({

@@ -1,13 +1,13 @@
-import type { Call } from './call'
 import { optionQuantity } from './company/products'
 import { purchaseTotal, supplierBalance } from './company/purchasing'
 import { owedOn, paidOn, paymentStatusOf, totalOf } from './company/sales'
-import { Content } from './content'
-import { productPicture } from './pictures'
-import { type PrintedDocument, printPage } from './printPage'
-import { notFound } from './refusal'
-import type { Group } from './router'
-import { spreadsheet } from './spreadsheet'
+import type { Call } from './http/call'
+import { Content } from './http/content'
+import { notFound } from './http/refusal'
+import type { Group } from './http/router'
+import { productPicture } from './output/pictures'
+import { type PrintedDocument, printPage } from './output/printPage'
+import { spreadsheet } from './output/spreadsheet'
 
 /** What the server answers with something other than JSON. */
 export const pages: Group = {

@@ -9,9 +9,14 @@ import {
   configureAssistant,
   loadAssistantHistory,
   saveAssistantHistory,
-} from '../localAssistant'
-import { chatLocalAssistant, probeLocalAssistant, transcribeLocal, warmLocalAssistant } from '../localAssistantRuntime'
-import { checked } from './checked'
+} from '../assistant/localAssistant'
+import {
+  chatLocalAssistant,
+  probeLocalAssistant,
+  transcribeLocal,
+  warmLocalAssistant,
+} from '../assistant/localAssistantRuntime'
+import { checked } from '../basics/checked'
 
 const WARM_LIMIT_MS = 60_000
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { PAGE_URL } from '../../platform/addresses'
 import type { Handlers } from '../../shared/channels'
-import { Work } from '../work'
+import { Work } from '../system/work'
 import { createGate } from './gate'
 import { trustedPage } from './trustedPage'
 

@@ -1,7 +1,7 @@
 import type { Sender } from '../../platform/types'
 import { type Handlers, operations } from '../../shared/channels'
 import { kestavRequestSchema } from '../../shared/ipc'
-import type { Work } from '../work'
+import type { Work } from '../system/work'
 
 type Handler = (argument: unknown) => Promise<unknown>
 

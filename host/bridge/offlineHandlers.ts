@@ -4,10 +4,10 @@ import { uuidSchema } from '../../shared/ipc'
 import { offlineSaleEnvelopeSchema, supplierDraftSchema } from '../../shared/offline'
 import { commandAcknowledgementSchema } from '../../shared/recovery'
 import { reserveStockSchema } from '../../shared/stock'
-import { sendKestavNetworkRequest } from '../kestavHttp'
-import { getOfflineEngine, recordOfflineIssue, unavailableStatus } from '../offlineRuntime'
-import { printLocalPosReceipt } from '../posReceipt'
-import { checked } from './checked'
+import { checked } from '../basics/checked'
+import { printLocalPosReceipt } from '../documents/posReceipt'
+import { getOfflineEngine, recordOfflineIssue, unavailableStatus } from '../offline/offlineRuntime'
+import { sendKestavNetworkRequest } from '../server/kestavHttp'
 
 const offlineEngine = () => getOfflineEngine(sendKestavNetworkRequest)
 

@@ -1,6 +1,6 @@
 import { LogOut, ShieldCheck } from 'lucide-react'
 import { SessionStore } from '../state/session'
-import { SettingsRow, SettingsSection } from './settingsBlocks'
+import { SettingsRow, SettingsSection } from '../ui/settingsBlocks'
 import { useSignOut } from './useSignOut'
 
 export function AccountSection() {

@@ -1,5 +1,7 @@
 import { useMemo } from 'react'
 import { AssistantPanel } from '../assistant/AssistantPanel'
+import { usePermittedWindows } from '../navigation/windowAccess'
+import { WindowRegistry } from '../navigation/windowRegistry'
 import { SessionStore } from '../state/session'
 import { anyShellOverlayOpen, ShellPanelStore } from '../state/shellPanels'
 import { WindowStore } from '../state/windows'
@@ -17,8 +19,6 @@ import { useOperationsAlerts } from './useOperationsAlerts'
 import { useSignOut } from './useSignOut'
 import { useWarmupPrefetch } from './useWarmupPrefetch'
 import { WindowStage } from './WindowStage'
-import { usePermittedWindows } from './windowAccess'
-import { WindowRegistry } from './windowRegistry'
 
 /** Everything that a signed-in user sees. */
 export function AppFrame() {

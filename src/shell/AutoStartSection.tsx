@@ -1,7 +1,7 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { Power } from 'lucide-react'
 import { desktopBridge, isDesktop } from '../api/bridge'
-import { SettingsRow, SettingsSection, SettingsSwitch } from './settingsBlocks'
+import { SettingsRow, SettingsSection, SettingsSwitch } from '../ui/settingsBlocks'
 
 export const autoStartQueryKey = ['desktop', 'auto-start']
 

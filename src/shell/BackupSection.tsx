@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { desktopBridge, isDesktop } from '../api/bridge'
 import { LabeledField } from '../ui/LabeledField'
 import { FIELD_INPUT_CLASS } from '../ui/looks'
-import { SettingsNote, SettingsSection } from './settingsBlocks'
+import { SettingsNote, SettingsSection } from '../ui/settingsBlocks'
 import { useHostAction } from './useHostAction'
 
 const MIN_PASSWORD_LENGTH = 12

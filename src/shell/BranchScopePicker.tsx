@@ -3,12 +3,12 @@ import { ChevronDown, Layers, Search, Store } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { toApiError } from '../api/errors'
 import { type BranchesMeta, branches as branchesApi } from '../api/kestav/branches'
+import { branchesMetaQuery } from '../navigation/branchesMeta'
 import { SessionStore } from '../state/session'
 import { toast } from '../state/toasts'
 import { itemByArrow, UP_AND_DOWN } from '../ui/arrowKeys'
 import { Popover } from '../ui/Popover'
 import { BranchScopeOption } from './BranchScopeOption'
-import { branchesMetaQuery } from './branchesMeta'
 
 /** With more branches than this the list gets a search field. */
 const SHORT_LIST = 6

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Server } from 'lucide-react'
+import { configQuery } from '../navigation/desktopConfig'
 import { type ConnectionStatus, ConnectionStore } from '../state/connection'
-import { configQuery } from './desktopConfig'
-import { SettingsRow, SettingsSection } from './settingsBlocks'
+import { SettingsRow, SettingsSection } from '../ui/settingsBlocks'
 
 const CONNECTION_LABELS: Record<ConnectionStatus, string> = {
   online: 'متصل',

@@ -1,8 +1,8 @@
 import { PackageCheck } from 'lucide-react'
 import { ConnectionStore } from '../state/connection'
 import { OfflineStatusStore } from '../state/offlineStatus'
+import { SettingsAlert, SettingsNote, SettingsSection } from '../ui/settingsBlocks'
 import { useSettleQuota } from './offlineWrites'
-import { SettingsAlert, SettingsNote, SettingsSection } from './settingsBlocks'
 
 /** Stock that is set aside for sales of this device. */
 export function DeviceQuotaCard() {

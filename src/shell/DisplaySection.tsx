@@ -7,7 +7,7 @@ import { usePermission } from '../state/session'
 import { TimeFormatStore, useTimeFormat } from '../state/timeFormat'
 import { toast } from '../state/toasts'
 import { SegmentedChoice } from '../ui/SegmentedChoice'
-import { SettingsRow, SettingsSection, SettingsSwitch } from './settingsBlocks'
+import { SettingsRow, SettingsSection, SettingsSwitch } from '../ui/settingsBlocks'
 import { useDisplayPreferences } from './useDisplayPreferences'
 
 const CLOCK_FORMATS: { value: TimeFormat; label: string }[] = [

@@ -1,12 +1,12 @@
 import { BellOff, CircleCheck, Info, TriangleAlert } from 'lucide-react'
 import { formatTime } from '../format'
+import { HrTargetStore } from '../navigation/hrTarget'
 import { type NotificationItem, NotificationStore } from '../state/notifications'
 import { ShellPanelStore } from '../state/shellPanels'
 import { useTimeFormat } from '../state/timeFormat'
 import { WindowStore } from '../state/windows'
 import { joinClasses } from '../ui/classes'
 import type { Icon } from '../ui/icon'
-import { HrTargetStore } from './hrTarget'
 
 const NOTIFICATION_TONES: Record<NotificationItem['tone'], { icon: Icon; color: string }> = {
   info: { icon: Info, color: 't-azure' },

@@ -3,8 +3,8 @@ import type { SnapshotStatus } from '../../shared/offline'
 import { formatDateTime } from '../format'
 import { ConnectionStore } from '../state/connection'
 import { OfflineStatusStore } from '../state/offlineStatus'
+import { SettingsAlert, SettingsNote, SettingsRow, SettingsSection } from '../ui/settingsBlocks'
 import { useDownloadSnapshot } from './offlineWrites'
-import { SettingsAlert, SettingsNote, SettingsRow, SettingsSection } from './settingsBlocks'
 
 /** The downloaded copy of the company's data. */
 export function OfflineCopyCard() {

@@ -1,10 +1,10 @@
 import { useTimeFormat } from '../state/timeFormat'
+import { SettingsAlert } from '../ui/settingsBlocks'
 import { DeviceQuotaCard } from './DeviceQuotaCard'
 import { OfflineCopyCard } from './OfflineCopyCard'
 import { useDiscardRefused, useSynchronize } from './offlineWrites'
 import { SynchronizeCard } from './SynchronizeCard'
 import { SyncLogCard } from './SyncLogCard'
-import { SettingsAlert } from './settingsBlocks'
 
 /** What this device holds of the company's data, and what it still has to send. */
 export function OfflineSyncSection() {

@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { usePermissionKeys } from '../navigation/windowAccess'
 import { ShellPanelStore } from '../state/shellPanels'
 import { CrossFade } from '../ui/CrossFade'
 import { IconButton } from '../ui/IconButton'
@@ -9,7 +10,6 @@ import { Presence, useLeaving } from '../ui/Presence'
 import { Scrim } from '../ui/Scrim'
 import { SETTINGS_SECTIONS, type SettingsSectionId } from './settingsSections'
 import { useReturnFocus } from './useReturnFocus'
-import { usePermissionKeys } from './windowAccess'
 
 type SettingsContent = {
   selected: SettingsSectionId

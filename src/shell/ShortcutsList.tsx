@@ -1,5 +1,5 @@
 import { Keyboard } from 'lucide-react'
-import { SettingsSection } from './settingsBlocks'
+import { SettingsSection } from '../ui/settingsBlocks'
 
 const SHORTCUTS = [
   ['Ctrl+K', 'بحث سريع'],

@@ -3,7 +3,7 @@ import { requestSound, unlockAudio } from '../sounds/player'
 import type { SoundName } from '../sounds/recipes'
 import { SoundSettingsStore } from '../state/soundSettings'
 import { FeatureExplainer } from '../ui/FeatureExplainer'
-import { SettingsRow, SettingsSection, SettingsSwitch } from './settingsBlocks'
+import { SettingsRow, SettingsSection, SettingsSwitch } from '../ui/settingsBlocks'
 
 const SOUND_CUES: [SoundName, string][] = [
   ['click', 'ضغطة'],

@@ -6,8 +6,8 @@ import { ConnectionStore } from '../state/connection'
 import { OfflineStatusStore } from '../state/offlineStatus'
 import { toast } from '../state/toasts'
 import { formatMoney } from '../ui/formatMoney'
+import { SettingsNote, SettingsSection } from '../ui/settingsBlocks'
 import type { useDiscardRefused, useSynchronize } from './offlineWrites'
-import { SettingsNote, SettingsSection } from './settingsBlocks'
 
 const SYNC_STATUS_LABELS: Record<OperationStatus, string> = {
   pending: 'بانتظار المزامنة',

@@ -3,8 +3,8 @@ import { formatDateTime } from '../format'
 import { ConnectionStore } from '../state/connection'
 import { OfflineStatusStore } from '../state/offlineStatus'
 import { joinClasses } from '../ui/classes'
+import { SettingsAlert, SettingsNote, SettingsRow, SettingsSection } from '../ui/settingsBlocks'
 import type { useSynchronize } from './offlineWrites'
-import { SettingsAlert, SettingsNote, SettingsRow, SettingsSection } from './settingsBlocks'
 
 export function SynchronizeCard({ synchronize }: { synchronize: ReturnType<typeof useSynchronize> }) {
   const online = ConnectionStore((s) => s.status === 'online')

@@ -1,5 +1,7 @@
 import { Bell, LayoutGrid, Search, Settings } from 'lucide-react'
 import { type RefObject, useEffect, useRef } from 'react'
+import { usePermittedWindows } from '../navigation/windowAccess'
+import { WindowRegistry } from '../navigation/windowRegistry'
 import { NotificationStore } from '../state/notifications'
 import { ShellPanelStore } from '../state/shellPanels'
 import type { WindowId } from '../state/windows'
@@ -13,9 +15,7 @@ import { SettingsWindow } from './SettingsWindow'
 import { useHrNotificationsFeed } from './useHrNotifications'
 import { WindowControls } from './WindowControls'
 import { WindowNav } from './WindowNav'
-import { usePermittedWindows } from './windowAccess'
 import { registerWindowAnchor } from './windowAnchors'
-import { WindowRegistry } from './windowRegistry'
 
 /** The strip by which the user also drags the application's window. */
 export function TopNavigationBar() {

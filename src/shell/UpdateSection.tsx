@@ -2,7 +2,7 @@ import { Download } from 'lucide-react'
 import { useState } from 'react'
 import type { UpdateCheckResult } from '../../shared/channels'
 import { desktopBridge, isDesktop } from '../api/bridge'
-import { SettingsNote, SettingsSection } from './settingsBlocks'
+import { SettingsNote, SettingsSection } from '../ui/settingsBlocks'
 import { useHostAction } from './useHostAction'
 
 const MEGABYTE = 1_048_576

@@ -1,4 +1,5 @@
 import { memo, useLayoutEffect, useRef, useState } from 'react'
+import { WindowRegistry } from '../navigation/windowRegistry'
 import { MotionPreferenceStore } from '../state/motionPreference'
 import { type WindowId, WindowStore } from '../state/windows'
 import { joinClasses } from '../ui/classes'
@@ -6,7 +7,6 @@ import { WindowShownContext } from '../ui/windowShown'
 import { WindowHeader } from './WindowHeader'
 import { windowAnchor } from './windowAnchors'
 import { useWindowMorph } from './windowMorph'
-import { WindowRegistry } from './windowRegistry'
 import { WindowScreen } from './windowScreens'
 
 type WindowFrameProps = { id: WindowId; open: boolean; stage: HTMLElement | null }

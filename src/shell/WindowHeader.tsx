@@ -1,8 +1,8 @@
 import { Maximize2, Minimize2, Minus, X } from 'lucide-react'
+import type { WindowDefinition } from '../navigation/windowRegistry'
 import { WindowStore } from '../state/windows'
 import { joinClasses } from '../ui/classes'
 import { IconButton } from '../ui/IconButton'
-import type { WindowDefinition } from './windowRegistry'
 
 export function WindowHeader({ definition }: { definition: WindowDefinition }) {
   const { title, subtitle, icon: WindowIcon, accent, compactHeader } = definition

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
+import { WindowRegistry } from '../navigation/windowRegistry'
 import { type WindowId, WindowStore } from '../state/windows'
 import { registerWindowAnchor } from './windowAnchors'
-import { WindowRegistry } from './windowRegistry'
 
 export function WindowNavButton({ id }: { id: WindowId }) {
   const { icon: WindowIcon, navLabel, title, shortcut, accent } = WindowRegistry[id]

@@ -1,8 +1,8 @@
 import { startTransition, useEffect, useState } from 'react'
+import { usePermittedWindows } from '../navigation/windowAccess'
 import { WINDOW_IDS, type WindowId, WindowStore } from '../state/windows'
 import { scheduleIdle } from './scheduleIdle'
 import { WindowFrame } from './WindowFrame'
-import { usePermittedWindows } from './windowAccess'
 
 /** Between one window that is prepared ahead of use and the next. */
 const PREMOUNT_DELAY_MS = 700

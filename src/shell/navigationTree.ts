@@ -1,7 +1,7 @@
 import type { Permission } from '../../shared/session'
+import { WindowRegistry } from '../navigation/windowRegistry'
 import type { WindowId } from '../state/windows'
 import type { Icon } from '../ui/icon'
-import { WindowRegistry } from './windowRegistry'
 
 export type NavigationItem = {
   /** Also names the page among the stored favourites and recent pages. */

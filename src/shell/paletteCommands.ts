@@ -1,11 +1,11 @@
 import { Expand, LogOut, Settings } from 'lucide-react'
 import { desktopBridge } from '../api/bridge'
+import { WindowRegistry } from '../navigation/windowRegistry'
 import { ShellPanelStore } from '../state/shellPanels'
 import { type WindowId, WindowStore } from '../state/windows'
 import type { Icon } from '../ui/icon'
 import type { NavigationItem } from './navigationTree'
 import { openNavigationItem } from './permittedNavigation'
-import { WindowRegistry } from './windowRegistry'
 
 /** One entry of the quick search. */
 export type PaletteCommand = {

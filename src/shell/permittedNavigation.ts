@@ -1,9 +1,9 @@
 import { useMemo } from 'react'
 import type { Permission } from '../../shared/session'
+import { admits, usePermissionKeys } from '../navigation/windowAccess'
 import { WindowStore } from '../state/windows'
 import { NavigationStore } from './navigationStore'
 import { type NavigationItem, NavigationTree } from './navigationTree'
-import { admits, usePermissionKeys } from './windowAccess'
 
 function isPermitted({ target, permission }: NavigationItem, permissions: Permission[]): boolean {
   if (permission) return permissions.includes(permission)

@@ -1,11 +1,11 @@
 import type { QueryClient } from '@tanstack/react-query'
 import type { Session } from '../../shared/session'
 import { configQueryKey, sessionQueryKey } from '../api/queryClient'
+import { HrTargetStore } from '../navigation/hrTarget'
 import { CartStore } from '../state/cart'
 import { SessionStore, type SignOutReason } from '../state/session'
 import { ShellPanelStore } from '../state/shellPanels'
 import { WindowStore } from '../state/windows'
-import { HrTargetStore } from './hrTarget'
 
 /** A user has signed in: nothing that the server told the last one may be shown. */
 export function beginSession(client: QueryClient, session: Session) {

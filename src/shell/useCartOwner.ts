@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
+import { WorkspaceStore } from '../navigation/workspaceStore'
 import { CartStore } from '../state/cart'
-import { WorkspaceStore } from './workspaceStore'
 
 /**
  * Keeps the point-of-sale cart with its user: it outlives an expired session, but not the next user's sign-in. In another

@@ -3,9 +3,9 @@ import { useEffect, useLayoutEffect } from 'react'
 import type { Session } from '../../shared/session'
 import { apiClient } from '../api/kestav/client'
 import { sessionQueryKey } from '../api/queryClient'
+import { useServerUrl } from '../navigation/desktopConfig'
 import { SessionStore } from '../state/session'
 import { TimeFormatStore } from '../state/timeFormat'
-import { useServerUrl } from './desktopConfig'
 
 const POLL_MS = 30_000
 

@@ -3,10 +3,10 @@ import { useEffect, useRef } from 'react'
 import { desktopBridge, isDesktop } from '../api/bridge'
 import { orders } from '../api/kestav/orders'
 import { products } from '../api/kestav/products'
+import { sessionFingerprint, WorkspaceStore } from '../navigation/workspaceStore'
 import { ConnectionStore } from '../state/connection'
 import { NotificationStore } from '../state/notifications'
 import { SessionStore, usePermission } from '../state/session'
-import { sessionFingerprint, WorkspaceStore } from './workspaceStore'
 
 const ORDERS_POLL_MS = 30_000
 const STOCK_POLL_MS = 60_000

@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import type { Permission } from '../../../shared/session'
-import type { Call } from '../call'
+import { businessDate } from '../company/time'
+import type { Call } from '../http/call'
 import { rangeOf, type Scope } from '../reports/scope'
-import { businessDate } from '../time'
 
 const PERIODS = ['today', 'yesterday', 'this_week', 'this_month', 'last_month', 'this_year', 'custom'] as const
 const day = z.iso.date()

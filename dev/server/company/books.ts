@@ -1,6 +1,6 @@
-import { conflict } from '../refusal'
-import { Table } from '../tables'
-import { businessDate, timestamp } from '../time'
+import { conflict } from '../http/refusal'
+import { Table } from './tables'
+import { businessDate, timestamp } from './time'
 
 export type AccountType = 'asset' | 'liability' | 'equity' | 'revenue' | 'expense'
 

@@ -1,7 +1,7 @@
-import { type Company, partOf } from '../company'
-import { Table } from '../tables'
-import { timestamp } from '../time'
+import { type Company, partOf } from './company'
 import type { Product } from './products'
+import { Table } from './tables'
+import { timestamp } from './time'
 
 type PriceSource = 'batch' | 'auto_rule' | 'promotion_start' | 'promotion_end' | 'manual'
 

@@ -1,7 +1,7 @@
-import type { Company } from '../company'
-import { conflict } from '../refusal'
-import { DAY_MS, timestamp } from '../time'
+import { conflict } from '../http/refusal'
+import type { Company } from './company'
 import type { Random } from './random'
+import { DAY_MS, timestamp } from './time'
 
 /** A colour or another choice of a product. A product without choices has one option, whose name is "". */
 export interface ProductOption {

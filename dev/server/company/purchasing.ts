@@ -1,8 +1,8 @@
-import type { Company } from '../company'
-import { sum } from '../lists'
-import { conflict, invalid } from '../refusal'
-import { timestamp } from '../time'
+import { conflict, invalid } from '../http/refusal'
+import type { Company } from './company'
+import { sum } from './lists'
 import { moveStock, optionOf } from './products'
+import { timestamp } from './time'
 
 export interface Supplier {
   id: number

@@ -1,9 +1,9 @@
-import type { Company } from '../company'
-import { sum } from '../lists'
-import { conflict, invalid } from '../refusal'
-import { timestamp } from '../time'
+import { conflict, invalid } from '../http/refusal'
 import type { Source } from './books'
+import type { Company } from './company'
+import { sum } from './lists'
 import { moveStock, optionOf, optionQuantity } from './products'
+import { timestamp } from './time'
 
 export interface Customer {
   id: number

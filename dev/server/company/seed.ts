@@ -1,6 +1,5 @@
-import type { Company } from '../company'
-import { sum } from '../lists'
-import { addDays, addMonths, baghdadMoment, businessDate, DAY_MS, timestamp } from '../time'
+import type { Company } from './company'
+import { sum } from './lists'
 import { GOVERNORATES, manName, personName, phone, place } from './names'
 import { moveStock, type Product, seedProducts } from './products'
 import { paySupplier, purchaseTotal, receivePurchase } from './purchasing'
@@ -8,6 +7,7 @@ import { Random } from './random'
 import { endOrder, type Order, type OrderStatus, owedOn, payOrder, type Sale, sell, settlePlan } from './sales'
 import { postExpense } from './spending'
 import { seedStaff } from './staff'
+import { addDays, addMonths, baghdadMoment, businessDate, DAY_MS, timestamp } from './time'
 
 /** Something that happened in the company's past. Events run in the order of their time, whoever thought of them. */
 interface PastEvent {

@@ -1,5 +1,5 @@
-import type { Company } from '../company'
-import { baghdadMoment, timestamp } from '../time'
+import type { Company } from './company'
+import { baghdadMoment, timestamp } from './time'
 
 export interface ExpenseCategory {
   key: string

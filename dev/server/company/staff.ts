@@ -1,8 +1,8 @@
 import { PERMISSIONS, type Permission } from '../../../shared/session'
-import type { Company } from '../company'
-import { addDays, businessDate } from '../time'
+import type { Company } from './company'
 import { manName, personName, phone } from './names'
 import type { Random } from './random'
+import { addDays, businessDate } from './time'
 
 /** An employee's account. Records carry the names that their fields have in replies. */
 export interface User {

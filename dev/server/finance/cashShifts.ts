@@ -1,12 +1,12 @@
 import { z } from 'zod'
-import type { Call } from '../call'
-import { type Company, partOf } from '../company'
-import { id, number, optionalId, requiredText, text } from '../input'
-import { itemsPage } from '../lists'
-import { conflict, invalid } from '../refusal'
-import { expectCurrent, revisionOf } from '../revisions'
-import { Table } from '../tables'
-import { timestamp } from '../time'
+import { type Company, partOf } from '../company/company'
+import { itemsPage } from '../company/lists'
+import { Table } from '../company/tables'
+import { timestamp } from '../company/time'
+import type { Call } from '../http/call'
+import { id, number, optionalId, requiredText, text } from '../http/input'
+import { conflict, invalid } from '../http/refusal'
+import { expectCurrent, revisionOf } from '../http/revisions'
 
 interface CashShift {
   id: number

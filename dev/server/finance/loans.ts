@@ -1,8 +1,8 @@
-import { type Company, partOf } from '../company'
-import { sum } from '../lists'
-import { conflict, invalid } from '../refusal'
-import { Table } from '../tables'
-import { addMonths, businessDate } from '../time'
+import { type Company, partOf } from '../company/company'
+import { sum } from '../company/lists'
+import { Table } from '../company/tables'
+import { addMonths, businessDate } from '../company/time'
+import { conflict, invalid } from '../http/refusal'
 import { type AuditEntry, book, expectFunds, ownAccount, type Undo, type Voucher } from './vouchers'
 
 const PARTS = ['principal', 'interest', 'fees'] as const

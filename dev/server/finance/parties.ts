@@ -1,9 +1,9 @@
-import { type Company, partOf } from '../company'
+import { type Company, partOf } from '../company/company'
+import { sum } from '../company/lists'
 import { purchasePaid, purchaseTotal } from '../company/purchasing'
 import { isLive, owedOn, planPaid, planTotal, settleOrder, settlePlan } from '../company/sales'
-import { sum } from '../lists'
-import { conflict } from '../refusal'
-import { businessDate, timestamp } from '../time'
+import { businessDate, timestamp } from '../company/time'
+import { conflict } from '../http/refusal'
 import { type Allocation, type PartyType, type Undo, type Voucher, voucherNumber } from './vouchers'
 
 /** Money that suppliers hold for purchases to come, by supplier id. */

@@ -1,4 +1,4 @@
-import { partOf } from '../company'
+import { partOf } from '../company/company'
 
 /** The rules of approval and warning that `settings.save` changes; amounts in dinars. */
 export const policyOf = partOf(() => ({

@@ -1,6 +1,6 @@
-import type { Company } from '../company'
-import { conflict } from '../refusal'
-import { businessDate, timestamp } from '../time'
+import type { Company } from '../company/company'
+import { businessDate, timestamp } from '../company/time'
+import { conflict } from '../http/refusal'
 import { categoryOf } from './categories'
 import { expectFunds, record, type Voucher, voucherNumber, vouchersOf } from './vouchers'
 

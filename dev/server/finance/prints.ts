@@ -1,5 +1,5 @@
-import type { Call } from '../call'
-import { printPage } from '../printPage'
+import type { Call } from '../http/call'
+import { printPage } from '../output/printPage'
 import { shiftDetails } from './cashShifts'
 import { compare, snapshot } from './control'
 import { loansOf, showLoan } from './loans'

@@ -1,10 +1,10 @@
 import { z } from 'zod'
-import type { Call } from '../call'
-import { type Company, partOf } from '../company'
-import { date, id, number, requiredText, text } from '../input'
-import { sum } from '../lists'
-import { conflict, invalid } from '../refusal'
-import { Table } from '../tables'
+import { type Company, partOf } from '../company/company'
+import { sum } from '../company/lists'
+import { Table } from '../company/tables'
+import type { Call } from '../http/call'
+import { date, id, number, requiredText, text } from '../http/input'
+import { conflict, invalid } from '../http/refusal'
 
 interface Statement {
   id: number

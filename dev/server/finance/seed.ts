@@ -1,6 +1,6 @@
-import type { Company } from '../company'
+import type { Company } from '../company/company'
 import { owedOn } from '../company/sales'
-import { addDays, addMonths, businessDate, timestamp } from '../time'
+import { addDays, addMonths, businessDate, timestamp } from '../company/time'
 import { categoryOf } from './categories'
 import { type Loan, loansOf, schedule } from './loans'
 import { makeVoucher, type VoucherFields } from './posting'

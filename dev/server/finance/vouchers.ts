@@ -1,8 +1,8 @@
-import { type Company, partOf } from '../company'
 import type { Account } from '../company/books'
-import { invalid } from '../refusal'
-import { Table } from '../tables'
-import { baghdadMoment, businessDate, timestamp } from '../time'
+import { type Company, partOf } from '../company/company'
+import { Table } from '../company/tables'
+import { baghdadMoment, businessDate, timestamp } from '../company/time'
+import { invalid } from '../http/refusal'
 
 export type VoucherKind = 'receipt' | 'payment' | 'transfer' | 'settlement'
 export type VoucherStatus = 'draft' | 'pending' | 'posted' | 'reversed' | 'rejected' | 'cancelled'

@@ -1,12 +1,12 @@
 import { z } from 'zod'
-import type { Call } from '../call'
-import type { Company } from '../company'
+import type { Company } from '../company/company'
+import { sum } from '../company/lists'
 import type { Person } from '../company/staff'
-import { date, flag, id, number, requiredText, text } from '../input'
-import { sum } from '../lists'
-import { conflict, invalid } from '../refusal'
-import { expectCurrent } from '../revisions'
-import { DAY_MS } from '../time'
+import { DAY_MS } from '../company/time'
+import type { Call } from '../http/call'
+import { date, flag, id, number, requiredText, text } from '../http/input'
+import { conflict, invalid } from '../http/refusal'
+import { expectCurrent } from '../http/revisions'
 import {
   hrOf,
   type Leave,

@@ -1,6 +1,6 @@
-import type { Call } from '../call'
+import { rowsPage } from '../company/lists'
 import type { Person } from '../company/staff'
-import { rowsPage } from '../lists'
+import type { Call } from '../http/call'
 import { advancesOf, showAdvance } from './advances'
 import { attendanceRows } from './attendance'
 import { allCommissions, showCommission } from './commissions'

@@ -1,5 +1,5 @@
-import type { Call } from '../call'
-import { addDays } from '../time'
+import { addDays } from '../company/time'
+import type { Call } from '../http/call'
 import { advancesOf } from './advances'
 import { payrollOf } from './payroll'
 import { fileOf, hrOf, today, visiblePeople } from './records'

@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import type { Permission } from '../../../shared/session'
-import { hrScopes } from '../auth'
-import type { Call } from '../call'
-import { type Company, partOf } from '../company'
+import { type Company, partOf } from '../company/company'
 import type { Person } from '../company/staff'
-import { notFound } from '../refusal'
-import { expectCurrent } from '../revisions'
-import { Table } from '../tables'
-import { businessDate, timestamp } from '../time'
+import { Table } from '../company/tables'
+import { businessDate, timestamp } from '../company/time'
+import type { Call } from '../http/call'
+import { notFound } from '../http/refusal'
+import { expectCurrent } from '../http/revisions'
+import { hrScopes } from '../shell/auth'
 
 /** What personnel keeps about somebody beyond name, post and salary. */
 export interface PersonFile {

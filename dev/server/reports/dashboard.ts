@@ -1,4 +1,4 @@
-import type { Call } from '../call'
+import type { Call } from '../http/call'
 import { bestSellers, purchaseFigures, stockFigures } from './goods'
 import { cashFigures, expenseFigures, profitOf, total } from './money'
 import { customerFigures, invoiceFigures, salesFigures, salesSeries, sellers } from './sales'

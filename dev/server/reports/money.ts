@@ -1,9 +1,9 @@
-import type { Call } from '../call'
-import type { Company } from '../company'
 import type { AccountKey, Entry, LedgerAccount } from '../company/books'
+import type { Company } from '../company/company'
+import { groupBy, sum } from '../company/lists'
 import type { Expense } from '../company/spending'
-import { groupBy, sum } from '../lists'
-import { addDays } from '../time'
+import { addDays } from '../company/time'
+import type { Call } from '../http/call'
 import { isSold, ordersIn, paged } from './sales'
 import { before, changePct, isIn, percentOf, type Range, type Scope, seriesKey } from './scope'
 

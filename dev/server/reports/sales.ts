@@ -1,9 +1,9 @@
-import type { Call } from '../call'
-import type { Company } from '../company'
+import type { Company } from '../company/company'
+import { groupBy, rowsPage, search, sum } from '../company/lists'
 import { isLive, type Order, owedOn, paidOn, subtotalOf, totalOf } from '../company/sales'
+import { businessDate, DAY_MS } from '../company/time'
 import { allCommissions } from '../hr/commissions'
-import { groupBy, rowsPage, search, sum } from '../lists'
-import { businessDate, DAY_MS } from '../time'
+import type { Call } from '../http/call'
 import { before, changePct, isIn, type Scope, seriesKey } from './scope'
 
 /** Page of a report: rows, and the counts beside them. */

@@ -1,6 +1,6 @@
-import type { Call } from '../call'
-import { invalid } from '../refusal'
-import { addDays, addMonths, businessDate } from '../time'
+import { addDays, addMonths, businessDate } from '../company/time'
+import type { Call } from '../http/call'
+import { invalid } from '../http/refusal'
 
 /** Both days are part of it. */
 export interface Range {

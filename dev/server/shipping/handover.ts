@@ -1,9 +1,9 @@
 import { z } from 'zod'
-import type { Call } from '../call'
 import { isLive, type Order, takeGoods } from '../company/sales'
-import { id } from '../input'
-import { note } from '../orders'
-import { conflict, notFound } from '../refusal'
+import type { Call } from '../http/call'
+import { id } from '../http/input'
+import { conflict, notFound } from '../http/refusal'
+import { note } from '../sales/orders'
 import { addManifest, visibleManifests } from './manifests'
 import { isSameParty, manifestNumber, type Party, partyName } from './records'
 

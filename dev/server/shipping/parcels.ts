@@ -1,8 +1,8 @@
-import type { Call } from '../call'
-import type { Company } from '../company'
+import type { Company } from '../company/company'
+import { sum } from '../company/lists'
 import { isLive, type Order, owedOn, paidOn, paymentStatusOf, totalOf } from '../company/sales'
-import { sum } from '../lists'
-import { DAY_MS } from '../time'
+import { DAY_MS } from '../company/time'
+import type { Call } from '../http/call'
 import { isSameParty, type Manifest, manifestNumber, type Party, shippingOf } from './records'
 
 /** Who holds an order's parcel. An agent beside a carrier is that carrier's driver. */

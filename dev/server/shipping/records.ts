@@ -1,5 +1,5 @@
-import { type Company, partOf } from '../company'
-import { Table } from '../tables'
+import { type Company, partOf } from '../company/company'
+import { Table } from '../company/tables'
 
 /** Who carries parcels and collects their money: a company, or one of our own delivery agents. */
 export interface Party {

@@ -1,7 +1,7 @@
 import { ScanBarcode } from 'lucide-react'
-import { SettingsRow, SettingsSection, SettingsSwitch } from '../../shell/settingsBlocks'
 import { usePermission } from '../../state/session'
 import { RadioGroup } from '../../ui/RadioGroup'
+import { SettingsRow, SettingsSection, SettingsSwitch } from '../../ui/settingsBlocks'
 import { OrderScanSettingsStore, SCAN_ACTIONS } from './orderScanSettings'
 
 const choices = SCAN_ACTIONS.map(({ id, ...action }) => ({ value: id, ...action }))

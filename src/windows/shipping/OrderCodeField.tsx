@@ -1,6 +1,6 @@
 import type { Ref } from 'react'
 import { LabeledField } from '../../ui/LabeledField'
-import { splitOrderCodes } from '../sales/shipping/orderCodes'
+import { splitOrderCodes } from './orderCodes'
 
 type OrderCodeFieldProps = {
   ref?: Ref<HTMLInputElement>

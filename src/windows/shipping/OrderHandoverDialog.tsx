@@ -13,9 +13,9 @@ import { Money } from '../../ui/Money'
 import { SegmentedChoice } from '../../ui/SegmentedChoice'
 import { SelectField } from '../../ui/SelectField'
 import { useBarcodeScanner } from '../../ui/useBarcodeScanner'
-import { HANDOVER_MODES, type HandoverMode } from '../sales/shipping/shippingWords'
 import { OrderCodeField } from './OrderCodeField'
 import { handoverErrorText, useFoundOrders, useHandover } from './orderHandover'
+import { HANDOVER_MODES, type HandoverMode } from './shippingWords'
 
 type Party = { id: number; name: string }
 

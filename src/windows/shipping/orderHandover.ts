@@ -5,7 +5,7 @@ import { type ShippingOrder, shipping } from '../../api/kestav/shipping'
 import { formatNumber } from '../../format'
 import { toast } from '../../state/toasts'
 import { useWrite } from '../../ui/useWrite'
-import type { HandoverMode } from '../sales/shipping/shippingWords'
+import type { HandoverMode } from './shippingWords'
 
 export const handoverErrorText = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 

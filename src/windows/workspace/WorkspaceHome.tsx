@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
-import { runQuickAction } from '../../shell/navigateTo'
-import { canRunQuickAction, QUICK_ACTION_ICONS, QUICK_ACTION_LABELS } from '../../shell/quickActions'
-import { usePermissionKeys } from '../../shell/windowAccess'
-import { WorkspaceStore } from '../../shell/workspaceStore'
+import { runQuickAction } from '../../navigation/navigateTo'
+import { canRunQuickAction, QUICK_ACTION_ICONS, QUICK_ACTION_LABELS } from '../../navigation/quickActions'
+import { usePermissionKeys } from '../../navigation/windowAccess'
+import { WorkspaceStore } from '../../navigation/workspaceStore'
 import { SessionStore } from '../../state/session'
 import { WindowStore } from '../../state/windows'
 

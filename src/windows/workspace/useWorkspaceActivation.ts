@@ -1,9 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
-import { useServerUrl } from '../../shell/desktopConfig'
-import { navigateTo } from '../../shell/navigateTo'
-import { canOpenWindow } from '../../shell/windowAccess'
-import { WorkspaceStore } from '../../shell/workspaceStore'
+import { useServerUrl } from '../../navigation/desktopConfig'
+import { navigateTo } from '../../navigation/navigateTo'
+import { canOpenWindow } from '../../navigation/windowAccess'
+import { WorkspaceStore } from '../../navigation/workspaceStore'
 import { SessionStore } from '../../state/session'
 import { type WindowId, WindowStore } from '../../state/windows'
 

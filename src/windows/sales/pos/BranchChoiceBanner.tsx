@@ -1,7 +1,7 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { LoaderCircle, Store } from 'lucide-react'
 import { branches } from '../../../api/kestav/branches'
-import { branchesMetaQuery } from '../../../shell/branchesMeta'
+import { branchesMetaQuery } from '../../../navigation/branchesMeta'
 import { toast } from '../../../state/toasts'
 import { failureMessage } from '../../../ui/failures'
 

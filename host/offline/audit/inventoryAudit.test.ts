@@ -1,0 +1,277 @@
+import { randomUUID } from 'node:crypto'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import {
+  type AuditAction,
+  type AuditLine,
+  type AuditLinePage,
+  type AuditLocalStatus,
+  type AuditSession,
+  auditBase,
+  type PreparedAudit,
+} from '../../../shared/inventoryAudit'
+import type { JsonValue, KestavResponse, KestavSuccess } from '../../../shared/ipc'
+import { TestEngine } from '../../../test/host/testEngine'
+import { SESSION_PATH } from '../offlineContext'
+
+/** Begun by the sample company: in counting, some lines counted. */
+const AUDIT = `${auditBase}/1`
+
+let app: TestEngine
+beforeEach(async () => {
+  app = await TestEngine.start()
+})
+afterEach(() => app.close())
+
+function dataOf<Data>(reply: KestavResponse): Data {
+  if (!reply.ok) throw new Error(JSON.stringify(reply))
+  return (reply.data as { data: unknown }).data as Data
+}
+const read = async <Data>(path: string, query?: Record<string, string | number | boolean>): Promise<Data> =>
+  dataOf(await app.get(path, query))
+const status = () => read<AuditLocalStatus>(`${auditBase}/local/status`)
+const command = (action: AuditAction, fields: Record<string, JsonValue> = {}) => ({
+  action,
+  idempotency_key: randomUUID() as string,
+  ...fields,
+})
+const send = (body: Record<string, JsonValue>) => app.post(`${AUDIT}/commands`, body)
+const local = (operation: 'retry' | 'discard' | 'ack', key: string, fields: Record<string, JsonValue> = {}) =>
+  app.post(`${auditBase}/local/actions`, { operation, key, ...fields })
+
+async function sendAndAcknowledge(body: Record<string, JsonValue>) {
+  const reply = (await send(body)) as KestavSuccess
+  expect(reply).toHaveProperty('auditCommandScope')
+  const { auditCommandScope: scope = '', auditCommandPath: path = '' } = reply
+  expect(await local('ack', String(body.idempotency_key), { scope, path })).toMatchObject({ ok: true })
+  return reply
+}
+
+const uncounted = async () => (await read<AuditLinePage>(`${AUDIT}/lines`, { status: 'uncounted' })).items
+const onServer = async (line: AuditLine) => {
+  const reply = await app.sender({ method: 'GET', path: `${AUDIT}/lines/${line.id}/details` })
+  return dataOf<{ line: AuditLine }>(reply).line
+}
+const version = async () => (await read<AuditSession>(AUDIT)).version
+
+/** Fetches the first lines, then loses the server. */
+async function goOffline(count = 2): Promise<AuditLine[]> {
+  const lines = (await uncounted()).slice(0, count)
+  await sendAndAcknowledge(command('prepare_offline', { line_ids: lines.map((line) => line.id) }))
+  app.engine.offline = true
+  return lines
+}
+
+async function countLine(line: AuditLine, quantity: number, notes = ''): Promise<string> {
+  const fields = { line_id: line.id, version: line.version }
+  const { ticket } = dataOf<{ ticket: string }>(await send(command('begin_count', fields)))
+  const save = command('save_count', { ...fields, ticket, quantity, notes })
+  expect(dataOf(await send(save))).toMatchObject({ queued: true })
+  return save.idempotency_key
+}
+
+test('lines prepared online are counted offline, survive a restart and reach the server when the user says so', async () => {
+  const [line, other] = (await goOffline()) as [AuditLine, AuditLine]
+  const expected = line.current_quantity ?? 0
+  const first = await countLine(line, 1)
+  const key = await countLine(line, expected + 2, 'رف ثانٍ')
+  await app.restart()
+  expect(await status()).toMatchObject({ prepared_records: 2, items: [{ key, state: 'pending' }] })
+  expect(first).not.toBe(key)
+  // Answered from here, even with the server in reach: it does not know the count yet.
+  expect(await read(AUDIT)).toMatchObject({ stats: { surplus: 1, surplus_units: 2, unreviewed: 1 } })
+  expect(await send(command('submit', { version: 1 }))).toMatchObject({ status: 409 })
+
+  app.server.next(`POST ${AUDIT}`, { after: 'drop' })
+  expect(await local('retry', key)).toMatchObject({ failure: 'network' })
+  app.engine.offline = true
+  expect(await read(`${AUDIT}/history`, { line_id: line.id })).toMatchObject({
+    items: [{ detail: { before: 1, after: expected + 2 } }, { detail: { before: null, after: 1 } }],
+  })
+  // The outcome is open: neither a new count nor giving it up may follow.
+  expect(await send(command('begin_count', { line_id: line.id, version: line.version }))).toMatchObject({
+    data: { error: 'هذه العملية تحتاج حسم المزامنة أولاً؛ لا تستبدل نتيجة غير مؤكدة' },
+  })
+  expect(await local('discard', key, { reason: 'خطأ' })).toMatchObject({ status: 409 })
+
+  const reply = (await local('retry', key)) as KestavSuccess
+  const { auditCommandScope: scope = '', auditCommandPath: path = '' } = reply
+  await local('ack', key, { scope, path })
+  expect(await status()).toMatchObject({ offline: false, prepared_records: 1, items: [] })
+  expect(await onServer(line)).toMatchObject({ counted_quantity: expected + 2, notes: 'رف ثانٍ' })
+  expect(await onServer(other)).toMatchObject({ counted_quantity: null })
+})
+
+test('a count that the server no longer takes is given up with a reason, and its number stays in the history', async () => {
+  const [line] = (await goOffline(1)) as [AuditLine]
+  const key = await countLine(line, 4)
+  app.server.next(`POST ${AUDIT}`, { answer: { status: 409, body: { success: false, error: 'تحرك المخزون' } } })
+  expect(await local('retry', key)).toMatchObject({ status: 409 })
+  expect(await status()).toMatchObject({ items: [{ key, state: 'conflict', error: 'تحرك المخزون' }] })
+  expect(await local('discard', key, { reason: ' ' })).toMatchObject({ status: 400 })
+  expect(dataOf(await local('discard', key, { reason: 'يعاد العد' }))).toEqual({ discarded: true })
+  expect(await status()).toMatchObject({ prepared_records: 0, items: [] })
+  app.engine.offline = true
+  expect(await read(`${AUDIT}/history`)).toMatchObject({
+    items: [
+      { action: 'discard_offline_count', detail: { reason: 'يعاد العد', key } },
+      { action: 'save_offline_count', detail: { after: 4 } },
+    ],
+  })
+})
+
+test('what may be counted offline, and by whom', async () => {
+  const [line, other] = (await goOffline()) as [AuditLine, AuditLine]
+  const begin = (fields: Record<string, JsonValue>) =>
+    send(command('begin_count', { version: line.version, ...fields }))
+  const notPrepared = 'نزّل أصناف الجرد باتصال حي أولاً؛ هذا الصنف غير متاح للعد بدون إنترنت'
+  expect(await begin({ line_id: 999 })).toMatchObject({ data: { error: notPrepared } })
+  expect(await begin({ line_id: line.id, version: 9 })).toMatchObject({ data: { error: 'حدّث بطاقة الصنف قبل العد' } })
+  const { ticket } = dataOf<{ ticket: string }>(await begin({ line_id: line.id }))
+  const save = (fields: Record<string, JsonValue>) =>
+    send(command('save_count', { line_id: line.id, version: line.version, ticket, ...fields }))
+  expect(await save({ quantity: 1.5 })).toMatchObject({ status: 400 })
+  expect(await save({ quantity: 3, line_id: other.id })).toMatchObject({
+    data: { error: 'تذكرة العد المحلي غير صالحة' },
+  })
+  // Begun offline, it is kept here although the server is back by now.
+  app.engine.offline = false
+  expect(dataOf(await save({ quantity: 3 }))).toMatchObject({ queued: true })
+
+  const beginAfter = async (milliseconds: number) => {
+    app.pass(milliseconds)
+    await app.get(SESSION_PATH)
+    app.engine.offline = true
+    return begin({ line_id: other.id })
+  }
+  const day = 24 * 3600_000
+  expect(await beginAfter(day - 60_000)).toMatchObject({ ok: true })
+  expect(await beginAfter(60_000)).toMatchObject({ data: { error: 'لقطة الجرد انتهت؛ نزّل لقطة جديدة وأعد العد' } })
+})
+
+test('a count begun with the server goes on without it; a line counted with it is not counted again on the old copy', async () => {
+  const [line, other] = (await goOffline()) as [AuditLine, AuditLine]
+  app.engine.offline = false
+  const begin = ({ id, version }: AuditLine) => command('begin_count', { line_id: id, version })
+  await sendAndAcknowledge(begin(line))
+  const { ticket = '' } = dataOf<{ ticket?: string }>(await sendAndAcknowledge(begin(other)))
+  const { id: line_id, version } = other
+  await sendAndAcknowledge(command('save_count', { line_id, version, ticket, quantity: 2, notes: '' }))
+
+  app.engine.offline = true
+  expect(await send(begin(other))).toMatchObject({ status: 409 })
+  const key = await countLine(line, 5)
+  expect(await local('retry', key)).toHaveProperty('auditCommandScope')
+  expect(await onServer(line)).toMatchObject({ counted_quantity: 5 })
+})
+
+test('without the right to the system’s figures a count shows none', async () => {
+  app.server.company.userNamed('hussein.m').overrides.set('inventory.audit.system', 'deny')
+  await app.signIn('hussein.m')
+  const [line] = (await goOffline(1)) as [AuditLine]
+  const begun = await send(command('begin_count', { line_id: line.id, version: line.version }))
+  expect(dataOf(begun)).not.toHaveProperty('expected_quantity')
+  await countLine(line, 3)
+  expect(await read(`${AUDIT}/lines/${line.id}/details`)).toMatchObject({
+    line: { status: 'counted', difference: null, expected_quantity: null, counted_quantity: 3 },
+  })
+  // Copies made under other rights stay hidden.
+  app.server.company.userNamed('hussein.m').overrides.clear()
+  await app.signIn('hussein.m')
+  expect(await status()).toMatchObject({ prepared_records: 0, items: [{ state: 'pending' }] })
+})
+
+test('a command whose answer was lost holds up the session until it is settled, and is done once', async () => {
+  const pause = command('pause', { version: await version() })
+  app.server.next(`POST ${AUDIT}`, { after: 'drop' })
+  await send(pause)
+  await app.restart()
+  expect(await status()).toMatchObject({
+    items: [{ state: 'uncertain', error: 'لم يصل تأكيد الخادم؛ أعد نفس الطلب' }],
+  })
+  expect(await send(command('resume', { version: 2 }))).toMatchObject({
+    data: { error: 'راجع العمليات المحلية لهذه الجلسة وزامنها قبل المراجعة والترحيل' },
+  })
+  expect(await send({ ...pause, version: 7 })).toMatchObject({
+    data: { error: 'لا تغيّر بيانات عملية محفوظة؛ استرجع الطلب الأصلي' },
+  })
+  expect(await local('retry', pause.idempotency_key)).toHaveProperty('auditCommandScope')
+  const sent = app.server.received(`POST ${AUDIT}`).length
+  // Confirmed but not acknowledged: the kept reply answers.
+  await sendAndAcknowledge(pause)
+  expect(app.server.received(`POST ${AUDIT}`)).toHaveLength(sent)
+  await sendAndAcknowledge(command('resume', { version: await version() }))
+})
+
+test('a new command that is refused goes; one refused when sent again gives way to the next', async () => {
+  const stale = { version: 99 }
+  expect(await send(command('pause', stale))).toMatchObject({ status: 409 })
+  expect(await status()).toMatchObject({ items: [] })
+
+  const lost = command('pause', stale)
+  app.server.next(`POST ${AUDIT}`, { before: 'drop' })
+  await send(lost)
+  await local('retry', lost.idempotency_key)
+  expect(await status()).toMatchObject({ items: [{ state: 'uncertain', refused: true }] })
+  await sendAndAcknowledge(command('pause', { version: await version() }))
+  expect(await status()).toMatchObject({ items: [] })
+})
+
+test('a reply that proves nothing is no confirmation', async () => {
+  const receipt = { session_id: 1, version: 0 }
+  app.server.next(`POST ${AUDIT}`, { answer: { status: 200, body: { success: true, data: receipt } } })
+  expect(await send(command('pause', { version: 1 }))).toEqual({ ok: false, failure: 'invalid_response' })
+  expect(await status()).toMatchObject({ items: [{ action: 'pause', state: 'uncertain' }] })
+})
+
+test('kept replies show only what the user may see by now', async () => {
+  await app.signIn('hussein.m')
+  const [line] = (await uncounted()) as [AuditLine]
+  const begin = command('begin_count', { line_id: line.id, version: line.version })
+  const prepare = command('prepare_offline', { line_ids: [line.id] })
+  expect(dataOf(await send(begin))).toHaveProperty('expected_quantity')
+  expect(dataOf<PreparedAudit>(await send(prepare)).records).toHaveLength(1)
+  app.server.company.userNamed('hussein.m').overrides.set('inventory.audit.system', 'deny')
+  expect(dataOf(await local('retry', begin.idempotency_key))).not.toHaveProperty('expected_quantity')
+  expect(await local('retry', prepare.idempotency_key)).toMatchObject({
+    data: { error: 'تغيّرت صلاحيات لقطة التنزيل؛ لا تعرض بيانات الصلاحية السابقة' },
+  })
+  // It would hold up the session for good.
+  expect(await status()).toMatchObject({ items: [{ action: 'begin_count' }] })
+})
+
+test('commands meant for somebody else, or not allowed, go nowhere', async () => {
+  const context = { tenant_slug: 'alrafidain', tenant_id: 7, actor_id: 1, branch_id: 3, branch_scope: 'branch' }
+  expect(await send(command('pause', { audit_context: context }))).toMatchObject({
+    status: 403,
+    data: { error: 'طلب الجرد يعود لشركة أو موظف أو فرع مختلف' },
+  })
+  await app.signIn('hussein.m')
+  expect(await send(command('post', { version: 1 }))).toMatchObject({
+    status: 403,
+    data: { error: 'ليست لديك صلاحية هذا الإجراء' },
+  })
+  await app.signIn('ali.h')
+  expect(await app.get(AUDIT)).toEqual({ ok: false, failure: 'unauthenticated' })
+  expect(app.server.received(`POST ${AUDIT}`)).toEqual([])
+})
+
+test('prepared lines are listed, searched and paged as the server does it', async () => {
+  const lines = await goOffline(5)
+  const [line] = lines as [AuditLine]
+  await countLine(line, 1)
+  const total = async (query: Record<string, string | number | boolean>) =>
+    (await read<AuditLinePage>(`${AUDIT}/lines`, query)).total
+  expect(await total({})).toBe(5)
+  expect(await total({ counted: true })).toBe(1)
+  expect(await total({ counted: 'false' })).toBe(4)
+  expect(await total({ status: 'unreviewed' })).toBe(1)
+  expect(await total({ location_key: 'branch:2' })).toBe(0)
+  expect(await total({ q: line.product.barcode, exact: true })).toBeGreaterThan(0)
+  expect(await total({ q: line.product.barcode.slice(0, -1), exact: true })).toBe(0)
+  expect(await total({ q: line.product.name.slice(0, 4) })).toBeGreaterThan(0)
+  expect(await read(`${AUDIT}/lines`, { page: 2, page_size: 2 })).toMatchObject({ page: 2, total_pages: 3 })
+  expect(await read(`${AUDIT}/lines`, { page_size: 101 })).toMatchObject({ page_size: 30 })
+  expect(await read(auditBase)).toMatchObject({ items: [{ id: 1 }], page_size: 25 })
+  expect(await read(`${auditBase}/meta`)).toMatchObject({ locations: { branch: [{ key: 'branch:1' }], warehouse: [] } })
+  expect(await app.get(`${AUDIT}/lines/${line.id}/movements`)).toMatchObject({ status: 409 })
+})

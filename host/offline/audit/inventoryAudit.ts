@@ -1,0 +1,326 @@
+import {
+  type AuditAction,
+  type AuditLocalStatus,
+  auditAllowed,
+  auditBase,
+  auditLocalAction,
+  preparedAuditSchema,
+} from '../../../shared/inventoryAudit'
+import type { JsonValue, KestavFailure, KestavRequest, KestavResponse, KestavSuccess } from '../../../shared/ipc'
+import type { Session } from '../../../shared/session'
+import { canonical } from '../../basics/digest'
+import { oneAtATime } from '../../basics/oneAtATime'
+import { isBody, LARGEST_COMMAND } from '../journals/commandAreas'
+import { isFinalRefusal, localSuccess, rejected, UNAUTHENTICATED } from '../journals/journalReplies'
+import { liveSession } from '../journals/liveSession'
+import { isConnectivityFailure, type JournalHost, type OfflineContext, type Sender } from '../offlineContext'
+import { type AuditCommand, confirmationOf, hasSameRights, readAuditCommand, successData } from './auditCommands'
+import { AuditCopies, auditScope, removePreparedLine } from './auditCopies'
+import { OfflineCounting } from './auditCounting'
+import { AuditJournal, type SavedAuditCommand, targetOf } from './auditJournal'
+import { readAudits } from './auditReads'
+
+/** They concern the session as a whole, so whatever else is saved for it is settled first. */
+const SESSION_ACTIONS: readonly AuditAction[] = [
+  'submit',
+  'pause',
+  'resume',
+  'reopen',
+  'approve',
+  'post',
+  'transfer_draft',
+]
+
+/** Answers with these end offline access, whatever they say besides. */
+const isOver = (reply: KestavResponse): boolean =>
+  !reply.ok && (reply.failure === 'unauthenticated' || reply.status === 401 || reply.status === 403)
+
+/**
+ * Everything between the page and the server's inventory audits. A command is on disk before it leaves and stays until
+ * the server's confirmation has reached the page. Lines that were prepared can be counted without the server; those
+ * counts are sent when the user says so.
+ */
+export class InventoryAudit {
+  private readonly journal: AuditJournal
+  private readonly counting: OfflineCounting
+  private readonly inTurn = oneAtATime()
+  /** The last read got no answer. */
+  private disconnected = false
+
+  constructor(
+    /** `remember` also tells the engine that the server is back. */
+    private readonly host: JournalHost & { isOffline(): boolean },
+  ) {
+    this.journal = new AuditJournal(host.store)
+    this.counting = new OfflineCounting(host.store, this.journal, host.now)
+  }
+
+  async request(request: KestavRequest, sender: Sender): Promise<KestavResponse> {
+    const { method, path } = request
+    if (path === `${auditBase}/local/actions`) {
+      return method === 'POST'
+        ? this.inTurn(() => this.localAction(request.body, sender))
+        : rejected('إجراء غير صالح', 400)
+    }
+    if (method === 'POST') return this.inTurn(() => this.send(request, sender))
+    if (path === `${auditBase}/local/status`) return localSuccess(this.status())
+    return this.read(request, sender)
+  }
+
+  private get isOffline(): boolean {
+    return this.host.isOffline() || this.disconnected
+  }
+
+  /** The context, when its user may see audits. */
+  private context(): OfflineContext | null {
+    const context = this.host.context()
+    return context && auditAllowed(context.session) ? context : null
+  }
+
+  /** The context again after a wait, when it is still the same user's. */
+  private contextOf(scope: string): OfflineContext | null {
+    const context = this.context()
+    return context && auditScope(context) === scope ? context : null
+  }
+
+  private async read(request: KestavRequest, sender: Sender): Promise<KestavResponse> {
+    const context = this.context()
+    if (!context) return UNAUTHENTICATED
+    const scope = auditScope(context)
+    // What the server says of a session lacks the counts that wait here.
+    const sessionId = /\/(\d+)(?:\/lines(?:\/\d+\/details)?)?$/.exec(request.path)?.[1]
+    const hasCounts = sessionId !== undefined && this.journal.holdsCounts(scope, Number(sessionId))
+    if (hasCounts || this.host.isOffline()) return readAudits(request, new AuditCopies(this.host.store, context))
+
+    const reply = await sender(request)
+    const current = this.contextOf(scope)
+    if (!current) return UNAUTHENTICATED
+    this.disconnected = isConnectivityFailure(reply)
+    if (this.disconnected) return readAudits(request, new AuditCopies(this.host.store, current))
+    if (isOver(reply)) await this.host.deactivate()
+    return reply
+  }
+
+  private async send(request: KestavRequest, sender: Sender): Promise<KestavResponse> {
+    const context = this.context()
+    if (!context) return UNAUTHENTICATED
+    const command = readAuditCommand(request, context.session)
+    if (!command.ok) return command
+
+    const { action } = command
+    const scope = auditScope(context)
+    const ticket = this.counting.ticketOf(command, scope)
+    if (action === 'begin_count' && this.isOffline) return this.counting.begin(command, context)
+    if (action === 'cancel_count' && ticket) return this.counting.cancel(ticket, command)
+    if (action === 'save_count' && ticket) return this.counting.save(ticket, command, context)
+    if (this.isOffline) return rejected('هذا الإجراء يحتاج اتصالاً حياً؛ مزامن العد المحلي أولاً')
+
+    const live = await this.verify(context, sender)
+    if (!live.ok) return live
+    const { remembered } = live
+    const saved = this.journal.find(scope, command.key)
+    const refusal = auditAllowed(live.session, action)
+      ? this.objection(scope, command, saved)
+      : rejected('تغيّرت صلاحيات الموظف', 403)
+    if (refusal) {
+      await remembered
+      return refusal
+    }
+    if (saved?.reply) {
+      await remembered
+      return this.savedReply(saved, saved.reply, live.session)
+    }
+    const created = this.host.now()
+    const written = this.host.store.write(() => {
+      if (saved) this.journal.markSent(saved)
+      else this.journal.add({ scope, ...command }, 'uncertain', created)
+    })
+    await Promise.all([written, remembered])
+    return this.dispatch(scope, command.key, sender, !saved)
+  }
+
+  /** The server confirms who is signed in. `remembered` is done once that is on disk. */
+  private async verify(
+    context: OfflineContext,
+    sender: Sender,
+  ): Promise<{ ok: true; session: Session; remembered: Promise<void> } | KestavFailure> {
+    const live = await liveSession(this.host, context, sender, isOver)
+    if (!live.ok) return live
+    this.disconnected = false
+    return { ...live, remembered: this.host.remember(live.session) }
+  }
+
+  /** Why the journal does not take the command. */
+  private objection(
+    scope: string,
+    { action, key, session_id, line_id, request }: AuditCommand,
+    saved: SavedAuditCommand | undefined,
+  ): KestavFailure | null {
+    if (session_id !== null) {
+      if (action === 'prepare_offline' && this.journal.holdsCounts(scope, session_id)) {
+        return rejected('زامن العد المحلي أو راجع تعارضه قبل استبدال لقطته')
+      }
+      if (SESSION_ACTIONS.includes(action) && this.journal.holdsOthers(scope, session_id, key)) {
+        return rejected('راجع العمليات المحلية لهذه الجلسة وزامنها قبل المراجعة والترحيل')
+      }
+    }
+    if (Buffer.byteLength(JSON.stringify(request)) > LARGEST_COMMAND) {
+      return rejected('طلب الجرد أكبر من الحد المسموح', 400)
+    }
+    if (saved) {
+      const isSame = canonical(JSON.parse(saved.payload)) === canonical(request)
+      return isSame ? null : rejected('لا تغيّر بيانات عملية محفوظة؛ استرجع الطلب الأصلي')
+    }
+    return this.journal.open(scope, targetOf({ session_id, line_id }))
+      ? rejected('يوجد طلب محفوظ لهذا الصنف؛ راجعه قبل إنشاء طلب آخر')
+      : null
+  }
+
+  /** Sends a saved command and settles it by what the server answers. */
+  private async dispatch(scope: string, key: string, sender: Sender, isFirst: boolean): Promise<KestavResponse> {
+    const command = this.journal.find(scope, key)
+    if (!command || !this.contextOf(scope)) return UNAUTHENTICATED
+    const reply = await sender(JSON.parse(command.payload))
+    if (isOver(reply) && this.contextOf(scope)) await this.host.deactivate()
+
+    const context = this.contextOf(scope)
+    const confirmation = confirmationOf(command, reply, context?.session ?? null)
+    if (!reply.ok || !confirmation) {
+      await this.settleUnconfirmed(command, reply, isFirst)
+      return reply.ok ? { ok: false, failure: 'invalid_response' } : reply
+    }
+    const { prepared, version } = confirmation
+    const confirm = () => {
+      this.journal.confirm(command, JSON.stringify(reply))
+      if (prepared && context) new AuditCopies(this.host.store, context).keep(prepared)
+      if (command.action === 'save_offline_count') removePreparedLine(this.host.store, command)
+      else if (command.line_id !== null && version) removePreparedLine(this.host.store, command, version)
+    }
+    // A confirmation lost with a crash is found out again by the next re-send; prepared lines may be needed before that.
+    await (prepared ? this.host.store.write(confirm) : this.host.store.writeExpendable(confirm))
+    return this.contextOf(scope) ? toAcknowledge(command, reply) : UNAUTHENTICATED
+  }
+
+  private async settleUnconfirmed(command: SavedAuditCommand, reply: KestavResponse, isFirst: boolean): Promise<void> {
+    const isCount = command.action === 'save_offline_count'
+    const isRefused = isFinalRefusal(reply)
+    await this.host.store.write(() => {
+      // What was counted goes only when the user gives it up.
+      if (isRefused && isFirst && !isCount) this.journal.remove(command)
+      else if (isRefused && isCount) this.journal.keep(command, 'conflict', errorText(reply))
+      else this.journal.keep(command, 'uncertain', errorText(reply), isRefused)
+    })
+  }
+
+  /** Answers a command that the server has confirmed before, with what the user may see of it now. */
+  private async savedReply(command: SavedAuditCommand, saved: string, session: Session): Promise<KestavResponse> {
+    const reply: KestavResponse = JSON.parse(saved)
+    const data = successData(reply)
+    if (!reply.ok || !isBody(data)) return { ok: false, failure: 'invalid_response' }
+    if (command.action === 'prepare_offline') {
+      const prepared = preparedAuditSchema.safeParse(data).data
+      if (!prepared || !hasSameRights(prepared, session)) {
+        // Nobody can use it any more, and as long as it stood here it would hold up the whole session.
+        await this.host.store.write(() => this.journal.remove(command))
+        return rejected('تغيّرت صلاحيات لقطة التنزيل؛ لا تعرض بيانات الصلاحية السابقة')
+      }
+    }
+    if (command.action !== 'begin_count' || session.permissions.includes('inventory.audit.system')) {
+      return toAcknowledge(command, reply)
+    }
+    const { expected_quantity: _, ...receipt } = data
+    return toAcknowledge(command, { ...reply, data: { success: true, data: receipt } })
+  }
+
+  /** What the page asks of the journal itself. */
+  private async localAction(body: JsonValue | undefined, sender: Sender): Promise<KestavResponse> {
+    const asked = auditLocalAction.safeParse(body)
+    if (!asked.success) return rejected('إجراء استرجاع الجرد غير صالح', 400)
+    const context = this.context()
+    if (!context) return UNAUTHENTICATED
+    const command = this.journal.find(auditScope(context), asked.data.key)
+    if (!command || !auditAllowed(context.session, command.action)) {
+      return rejected('طلب الجرد غير موجود ضمن صلاحياتك', 404)
+    }
+    switch (asked.data.operation) {
+      case 'ack':
+        return this.acknowledge(command, asked.data)
+      case 'discard':
+        return this.discard(command, asked.data.reason, context)
+      case 'retry':
+        return this.retry(command, context, sender)
+      default:
+        return asked.data satisfies never
+    }
+  }
+
+  private async acknowledge(
+    command: SavedAuditCommand,
+    { path, scope }: { path: string; scope: string },
+  ): Promise<KestavResponse> {
+    if (scope !== command.scope || path !== command.path || command.state !== 'confirmed') {
+      return rejected('تأكيد الطلب لا يطابق المصدر')
+    }
+    await this.host.store.write(() => this.journal.remove(command))
+    return localSuccess({ acknowledged: true })
+  }
+
+  /** The user gives up a count. What it was stays in the history. */
+  private async discard(command: SavedAuditCommand, reason: string, context: OfflineContext): Promise<KestavResponse> {
+    const { key, line_id, state } = command
+    if (state !== 'pending' && state !== 'conflict') {
+      return rejected('لا يمكن إسقاط طلب بنتيجة غير مؤكدة؛ أكده أولاً')
+    }
+    const copies = new AuditCopies(this.host.store, context)
+    const created = this.host.now()
+    await this.host.store.write(() => {
+      copies.note(command.session_id, { line_id, action: 'discard_offline_count', created, detail: { reason, key } })
+      removePreparedLine(this.host.store, command)
+      this.journal.remove(command)
+    })
+    return localSuccess({ discarded: true })
+  }
+
+  /** Also finds out whether the server is back. */
+  private async retry(command: SavedAuditCommand, context: OfflineContext, sender: Sender): Promise<KestavResponse> {
+    const live = await this.verify(context, sender)
+    if (!live.ok) return live
+    const isAllowed = auditAllowed(live.session, command.action)
+    if (!isAllowed || command.reply) {
+      await live.remembered
+      return isAllowed && command.reply
+        ? this.savedReply(command, command.reply, live.session)
+        : rejected('تغيّرت الصلاحيات', 403)
+    }
+    const written = this.host.store.write(() => this.journal.markSent(command))
+    await Promise.all([written, live.remembered])
+    return this.dispatch(command.scope, command.key, sender, false)
+  }
+
+  private status(): AuditLocalStatus {
+    const context = this.context()
+    const offline = this.isOffline
+    if (!context) return { available: false, offline, prepared_records: 0, items: [] }
+    const copies = new AuditCopies(this.host.store, context)
+    const items = this.journal
+      .all(copies.scope)
+      .filter(({ action }) => auditAllowed(context.session, action))
+      .map(({ key, session_id, line_id, action, created, state, error, refused }) => ({
+        ...{ key, session_id, line_id, action, created, state, error },
+        ...(refused && { refused }),
+      }))
+    return { available: true, offline, prepared_records: copies.preparedLines, items }
+  }
+}
+
+/** The page closes the command with what is added here. */
+const toAcknowledge = ({ scope, path }: SavedAuditCommand, reply: KestavSuccess): KestavSuccess => ({
+  ...reply,
+  auditCommandScope: scope,
+  auditCommandPath: path,
+})
+
+function errorText(reply: KestavResponse): string {
+  const said = !reply.ok && reply.failure === 'http' && isBody(reply.data) ? reply.data.error : null
+  return typeof said === 'string' ? said : 'لم يصل تأكيد الخادم؛ أعد نفس الطلب'
+}

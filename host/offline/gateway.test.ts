@@ -1,0 +1,75 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { KestavRequest } from '../../shared/ipc'
+import { type testDesktop, testServer, testUserData } from '../../test/host/testDesktop'
+
+const asked: string[] = []
+let server: Awaited<ReturnType<typeof testServer>>
+let data: Awaited<ReturnType<typeof testUserData>>
+let host: ReturnType<typeof testDesktop>
+let gateway: typeof import('./gateway')
+beforeEach(async () => {
+  asked.length = 0
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  data = await testUserData()
+  server = await testServer((request, response) => {
+    asked.push(request.url ?? '')
+    response.writeHead(200, { 'content-type': 'application/json' }).end('{"rows":[]}')
+  })
+  vi.stubEnv('KESTAV_SERVER_URL', server.url)
+  // As after a start of the host.
+  vi.resetModules()
+  host = (await import('../../test/host/testDesktop')).testDesktop()
+  gateway = await import('./gateway')
+})
+afterEach(async () => {
+  vi.unstubAllEnvs()
+  server.close()
+  await data.remove()
+})
+
+const ordersList: KestavRequest = { method: 'GET', path: '/orders/data' }
+const commands: KestavRequest[] = [
+  { method: 'POST', path: '/api/v1/desktop/inventory-audits', body: {} },
+  { method: 'POST', path: '/api/v1/desktop/%63ustomers/commands', body: {} },
+  { method: 'POST', path: '/api/v1/desktop/stock-operations/branch/transfers', body: {} },
+]
+
+test('while the store cannot be opened, reads reach the server and journalled commands do not', async () => {
+  host.answers.hasSecrets = false
+  expect(await gateway.sendKestavRequest(ordersList)).toEqual({ ok: true, status: 200, data: { rows: [] } })
+  for (const command of commands) {
+    expect(await gateway.sendKestavRequest(command)).toMatchObject({ failure: 'http', status: 503 })
+  }
+  expect(asked).toEqual(['/orders/data'])
+})
+
+test('an answer that has arrived is returned, not asked for again, when the engine fails after it', async () => {
+  const { OfflineEngine } = await import('./offlineEngine')
+  vi.spyOn(OfflineEngine.prototype, 'request').mockImplementation(async (request, sender) => {
+    await sender?.(request)
+    throw new Error('disk full')
+  })
+  expect(await gateway.sendKestavRequest(ordersList)).toMatchObject({ ok: true })
+  expect(asked).toEqual(['/orders/data'])
+})
+
+test('a refusal of the engine is final', async () => {
+  const { Refusal } = await import('../basics/refusal')
+  const { OfflineEngine } = await import('./offlineEngine')
+  vi.spyOn(OfflineEngine.prototype, 'request').mockRejectedValue(new Refusal('الراتب مدفوع'))
+  expect(await gateway.sendKestavRequest({ method: 'POST', path: '/hr/api/commands', body: {} })).toEqual({
+    ok: false,
+    failure: 'http',
+    status: 409,
+    data: { success: false, error: 'الراتب مدفوع' },
+  })
+  expect(asked).toEqual([])
+})
+
+test('signing out deletes the cookies even when the local data cannot be reached', async () => {
+  await writeFile(join(data.folder, 'offline'), 'a file in the way')
+  await expect(gateway.clearKestavSession()).rejects.toThrow()
+  expect(host.shown.cookiesCleared).toBe(1)
+})

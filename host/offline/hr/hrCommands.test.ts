@@ -1,0 +1,154 @@
+import { randomUUID } from 'node:crypto'
+import { mkdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { JsonValue, KestavRequest } from '../../../shared/ipc'
+import { TestEngine } from '../../../test/host/testEngine'
+import { Refusal } from '../../basics/refusal'
+
+const COMMANDS = 'POST /hr/api/commands'
+
+let app: TestEngine
+beforeEach(async () => {
+  app = await TestEngine.start()
+})
+afterEach(() => app.close())
+
+type Payload = Record<string, JsonValue>
+const send = (action: string, payload: Payload, id: string = randomUUID()) =>
+  app.post('/hr/api/commands', { id, action, payload })
+const answer = (status: number, body: object, times = 1) =>
+  app.server.next(COMMANDS, { answer: { status, body }, times })
+const confirm = (times = 1) => answer(200, { success: true, id: 7, version: 2 }, times)
+const sent = () => app.server.received(COMMANDS).map((request) => request.body as { id: string; payload: Payload })
+const operations = () => app.engine.status().operations.map(({ status, error }) => [status, error])
+
+const KEPT = { ok: true, status: 202, data: { success: true, id: 0, pending: true }, source: 'offline' }
+const pay = (amount: number) => ['payroll.pay', { item_id: 3, amount }] as const
+const edit = (fields: Payload) => ['employee.update', { person_id: 3, version: 1, ...fields }] as const
+const event = (event: string, time: string) =>
+  ['attendance.record', { person_id: 3, event, occurred_at: time }] as const
+const leave = { person_id: 3, type_id: 1, starts: '2026-01-05', ends: '2026-01-06' }
+
+test('a payment whose answer was lost is sent again as it was; another one for the same is refused', async () => {
+  app.server.next(COMMANDS, { before: 'drop' })
+  expect(await send(...pay(500))).toMatchObject({ failure: 'network' })
+  // Without the server a payment cannot be made at all.
+  expect(await send(...pay(400))).toMatchObject({ failure: 'network' })
+  app.engine.offline = false
+  const other = 'توجد دفعة لهذا الاستحقاق بانتظار التأكيد؛ زامنها أولاً قبل إنشاء دفعة مختلفة'
+  await expect(send(...pay(400))).rejects.toThrow(new Refusal(other))
+  expect(sent()).toHaveLength(1)
+  confirm()
+  // The same payment, saved under another id, is the one that waits.
+  expect(await send(...pay(500))).toMatchObject({ ok: true, data: { id: 7 } })
+  expect(sent()[1]).toEqual(sent()[0])
+  expect(operations()).toEqual([['done', null]])
+})
+
+test('a confirmed command gives its first receipt again, and the file that it carried is no longer kept', async () => {
+  confirm()
+  const id = randomUUID()
+  const document = { person_id: 3, title: 'عقد', content: 'QUJD'.repeat(50_000) }
+  const first = await send('document.create', document, id)
+  expect(await send('document.create', document, id)).toEqual(first)
+  expect(sent()).toHaveLength(1)
+  await expect(send('document.create', { ...document, content: 'QUJE'.repeat(50_000) }, id)).rejects.toThrow(
+    'معرّف العملية مستخدم لطلب مختلف',
+  )
+  const [stored] = app.engine.store.all<{ length: number }>('SELECT length(payload) AS length FROM operations')
+  expect(stored?.length).toBeLessThan(1_000)
+})
+
+test('without the server two edits of an employee are one, until the first has left', async () => {
+  app.engine.offline = true
+  expect(await send(...edit({ phone: '1', notes: 'قديم' }))).toEqual(KEPT)
+  expect(await send(...edit({ phone: '2' }))).toEqual(KEPT)
+  await expect(send(...edit({ version: 2 }))).rejects.toThrow('تغيرت نسخة الموظف')
+  // An edit that comes while the first one is on its way to be sent must not get lost.
+  app.onSend = async ({ path }: KestavRequest) => {
+    if (!path.endsWith('/session')) return
+    app.onSend = () => {}
+    await send(...edit({ email: 'a@b' }))
+  }
+  app.server.next(COMMANDS, { after: 'drop' })
+  await app.engine.synchronize()
+  expect(sent().map(({ payload }) => payload)).toEqual([
+    { person_id: 3, version: 1, phone: '2', notes: 'قديم', email: 'a@b' },
+  ])
+  app.engine.offline = true
+  await expect(send(...edit({ phone: '3' }))).rejects.toThrow('التعديل السابق بانتظار تأكيد السيرفر')
+})
+
+test('somebody who comes and leaves without the server does so once, in that order', async () => {
+  app.engine.offline = true
+  await send(...event('check_in', '2026-01-05T05:00:00Z'))
+  await send(...event('check_in', '2026-01-05T05:00:20Z'))
+  await send(...event('check_out', '2026-01-05T13:00:00Z'))
+  expect(operations()).toHaveLength(2)
+  answer(422, { error: 'الدوام مقفل' })
+  await app.engine.synchronize()
+  expect(operations().toSorted()).toEqual([
+    ['conflict', 'الدوام مقفل'],
+    ['conflict', 'طلب الحضور المرتبط يحتاج مراجعة قبل اعتماد الانصراف'],
+  ])
+  const [checkIn] = sent()
+  confirm(2)
+  await app.engine.retry(checkIn?.id ?? '')
+  for (const { id } of app.engine.status().operations) await app.engine.retry(id)
+  expect(sent()[2]?.payload).toMatchObject({ event: 'check_out', check_in_command_id: checkIn?.id })
+  expect(operations().map(([status]) => status)).toEqual(['done', 'done'])
+})
+
+test.each<[string, Parameters<TestEngine['server']['next']>[1], string, string]>([
+  ['fails on the server', { before: 503 }, 'pending', 'حدث خطأ في خادم KESTAV. أعد المحاولة لاحقاً.'],
+  [
+    'gets no receipt',
+    { answer: { status: 200, body: { success: true, id: 0 } } },
+    'pending',
+    'تعذّر التحقق من تأكيد السيرفر؛ سيُراجع بنفس المعرّف',
+  ],
+  ['is refused', { answer: { status: 422, body: { error: 'الرصيد لا يكفي' } } }, 'conflict', 'الرصيد لا يكفي'],
+])('a command that %s', async (_, fault, status, error) => {
+  app.server.next(COMMANDS, fault)
+  expect(await send('leave.request', leave)).toMatchObject({ ok: false })
+  expect(operations()).toEqual([[status, error]])
+})
+
+test('only a refused command that could be kept here can be given up, and may be sent anew afterwards', async () => {
+  const id = randomUUID()
+  answer(422, {})
+  await send('leave.request', leave, id)
+  answer(503, {})
+  await send(...pay(500))
+  answer(422, {})
+  await app.engine.synchronize()
+  const final = 'يمكن إلغاء طلب موارد بشرية غير مالي مرفوض فقط؛ الطلب غير المؤكد يحتاج التحقق من السيرفر'
+  const payment = app.engine.status().operations.find((operation) => operation.id !== id)
+  await expect(app.engine.discardHR(payment?.id ?? '')).rejects.toThrow(final)
+  await app.engine.discardHR(id)
+  await expect(app.engine.discardHR(id)).rejects.toThrow(final)
+  confirm()
+  expect(await send('leave.request', leave, id)).toMatchObject({ ok: true, data: { id: 7 } })
+  expect(sent().at(-1)?.id).not.toBe(id)
+})
+
+test('what the server refuses at once and nobody could give up later does not wait for ever', async () => {
+  answer(422, { error: 'الرصيد لا يكفي' })
+  const id = randomUUID()
+  expect(await send(...pay(500), id)).toMatchObject({ status: 422 })
+  expect(app.engine.status()).toMatchObject({ conflicts: 0, operations: [{ status: 'cancelled' }] })
+  confirm()
+  expect(await send(...pay(500), id)).toMatchObject({ ok: true })
+})
+
+test('a full disk never lets a waiting payment be made a second time', async () => {
+  app.server.next(COMMANDS, { after: 'drop' })
+  await send(...pay(500))
+  app.engine.offline = false
+  // The store's file cannot be replaced any more.
+  await rm(app.storeFile)
+  await mkdir(join(app.storeFile, 'in the way'), { recursive: true })
+  await expect(send(...pay(500))).rejects.toBeInstanceOf(Refusal)
+  expect(sent()).toHaveLength(1)
+})

@@ -1,0 +1,22 @@
+import { sendKestavNetworkRequest } from '../server/kestavHttp'
+import type { Work } from '../system/work'
+import { getOfflineEngine, recordOfflineIssue } from './offlineRuntime'
+
+const PERIOD_MS = 15_000
+
+/** Sends what was saved offline, for as long as the host runs. Failures show in the offline status. */
+export function startSynchronisation(work: Work, isPaused: () => boolean): () => void {
+  const timer = setInterval(() => {
+    if (!work.restoring && !isPaused()) void synchronizeOnce(work).catch(recordOfflineIssue)
+  }, PERIOD_MS)
+  timer.unref()
+  return () => clearInterval(timer)
+}
+
+async function synchronizeOnce(work: Work): Promise<void> {
+  const engine = await getOfflineEngine(sendKestavNetworkRequest)
+  await work.count(async () => {
+    await engine.synchronize()
+    await engine.reconcileRestoredQuota()
+  })
+}

@@ -1,0 +1,88 @@
+import type { KestavResponse } from '../../../shared/ipc'
+import type { OperationStatus } from '../../../shared/offline'
+import type { OfflineDatabase } from '../../store/offlineDatabase'
+import { isConnectivityFailure, isHttpFailure } from '../offlineContext'
+
+/** Work done on this device that the server gets later: a sale, a supplier draft, a finance draft or an HR command. */
+export type LocalOperation = {
+  /** Also the server's key for it: however often it is sent, it is done once. */
+  id: string
+  scope: string
+  /** JSON; its `kind` tells what it is, and a supplier draft has none. */
+  payload: string
+  label: string
+  total: number
+  created: number
+  status: OperationStatus
+  error: string | null
+  /** What the server gave it: a number, or an HR command's whole receipt. */
+  invoice: string | null
+}
+
+/** After an open outcome the later operations wait too, so that they arrive in their order. */
+export type NextStep = 'go on' | 'stop'
+
+export const findOperation = (store: OfflineDatabase, id: string): LocalOperation | undefined =>
+  store.one<LocalOperation>('SELECT * FROM operations WHERE id = ?', [id])
+
+/** Inside a store write. */
+export function addOperation(
+  store: OfflineDatabase,
+  { id, scope, payload, label, total, created }: Omit<LocalOperation, 'status' | 'error' | 'invoice'>,
+): void {
+  store.run("INSERT INTO operations VALUES (?, ?, ?, ?, ?, ?, 'pending', NULL, NULL)", [
+    id,
+    scope,
+    payload,
+    label,
+    total,
+    created,
+  ])
+}
+
+/** How many operations of a scope the server has neither confirmed nor the user given up. */
+export function countUnfinished(store: OfflineDatabase, scope: string): number {
+  const unfinished = store.one<{ count: number }>(
+    "SELECT count(*) AS count FROM operations WHERE scope = ? AND status NOT IN ('done', 'cancelled')",
+    [scope],
+  )
+  return unfinished?.count ?? 0
+}
+/** From here on new sales and supplier drafts have to wait. */
+export const MOST_UNFINISHED = 500
+
+/**
+ * Notes what became of an operation that was sent, unless that is settled for good.
+ * Lost with a crash, the note is made again: the next run sends the operation once more, under the same id.
+ */
+export function settle(
+  store: OfflineDatabase,
+  id: string,
+  { status, error = null, invoice = null }: { status: OperationStatus; error?: string | null; invoice?: string | null },
+  /** What changes with it. */
+  also: () => void = () => {},
+): Promise<void> {
+  return store.writeExpendable(() => {
+    store.run(
+      "UPDATE operations SET status = ?, error = ?, invoice = ? WHERE id = ? AND status NOT IN ('done', 'cancelled')",
+      [status, error, invoice, id],
+    )
+    also()
+  })
+}
+
+/** The server may or may not have done what it was sent, or will do it later. */
+export function isOpenOutcome(response: KestavResponse): boolean {
+  if (response.ok) return false
+  const isUnclear = response.failure === 'invalid_response' || isConnectivityFailure(response)
+  return isUnclear || isServerError(response) || isHttpFailure(response, 429)
+}
+
+export const isServerError = (response: KestavResponse): boolean =>
+  !response.ok && response.failure === 'http' && (response.status ?? 0) >= 500
+
+/** The server's own reason for a refusal. */
+export function refusalText(response: KestavResponse): string | null {
+  const error = !response.ok && response.failure === 'http' && (response.data as { error?: unknown } | null)?.error
+  return typeof error === 'string' ? error : null
+}

@@ -1,0 +1,89 @@
+import { type Session, sessionEnvelopeSchema } from '../../shared/session'
+import { checked } from '../basics/checked'
+import { sendHrCommand } from './hr/hrCommands'
+import type { LocalDevice, SyncRun } from './localDevice'
+import { contextIdentity, endsSession, isHttpFailure, SESSION_PATH } from './offlineContext'
+import { sendFinanceDraft } from './queue/financeDrafts'
+import { findOperation, type LocalOperation, type NextStep } from './queue/localOperations'
+import { sendSale } from './queue/offlineSales'
+
+const MOST_AT_ONCE = 100
+
+/** One run: sends the saved operations, oldest first, up to the first whose outcome stays open. */
+export async function flush(device: LocalDevice): Promise<void> {
+  const { store } = device
+  await store.settled()
+  const scope = device.context()?.id
+  if (!scope) return
+  const waiting = store.all<{ id: string }>(
+    `SELECT id FROM operations WHERE scope = ? AND status IN ('pending', 'syncing')
+     ORDER BY created, rowid LIMIT ${MOST_AT_ONCE}`,
+    [scope],
+  )
+  const session = waiting.length ? await confirmSession(device, scope) : null
+  if (session) await sendAll({ device, scope, session }, waiting)
+}
+
+/** The session for which the operations were saved, or null when the server no longer knows it or cannot be reached. */
+async function confirmSession(device: LocalDevice, scope: string): Promise<Session | null> {
+  const response = await device.sender({ method: 'GET', path: SESSION_PATH, timeoutMs: 10_000 })
+  if (!response.ok) {
+    // Who has signed in meanwhile keeps offline access.
+    const isCurrent = device.context()?.id === scope
+    if (isCurrent && (endsSession(response) || isHttpFailure(response, 403))) await device.deactivate()
+    device.error = 'توقفت المزامنة؛ يلزم اتصال وجلسة KESTAV فعّالة.'
+    return null
+  }
+  const session = checked(sessionEnvelopeSchema, response.data)
+  if (contextIdentity(device.serverUrl, session) !== scope || device.context()?.id !== scope) {
+    device.error = 'تغيّر المستخدم أو الفرع؛ لم تُرسل العمليات.'
+    return null
+  }
+  await device.remember(session)
+  device.offline = false
+  device.error = null
+  return session
+}
+
+async function sendAll(run: SyncRun, waiting: { id: string }[]): Promise<void> {
+  for (const { id } of waiting) {
+    if (run.device.context()?.id !== run.scope) return
+    const operation = await claim(run, id)
+    if (operation && (await send(run, operation)) === 'stop') return
+  }
+}
+
+/** Shows the operation as being sent, unless it has been settled or given up meanwhile. */
+function claim({ device, scope }: SyncRun, id: string): Promise<LocalOperation | null> {
+  const { store } = device
+  return store.writeExpendable(() => {
+    const operation = findOperation(store, id)
+    const isWaiting = operation?.status === 'pending' || operation?.status === 'syncing'
+    if (!isWaiting || device.context()?.id !== scope) return null
+    store.run("UPDATE operations SET status = 'syncing' WHERE id = ?", [id])
+    return operation
+  })
+}
+
+function send(run: SyncRun, operation: LocalOperation): Promise<NextStep> {
+  switch (JSON.parse(operation.payload).kind) {
+    case 'finance':
+      return sendFinanceDraft(run, operation)
+    case 'hr':
+      return sendHrCommand(run, operation)
+    default:
+      return sendSale(run, operation)
+  }
+}
+
+/** The user has looked into a refused operation: it waits to be sent again. */
+export async function retry(device: LocalDevice, id: string): Promise<void> {
+  const scope = device.context()?.id
+  if (!scope) throw new Error('سجّل الدخول إلى KESTAV للمتابعة.')
+  await device.store.write(() =>
+    device.store.run(
+      "UPDATE operations SET status = 'pending', error = NULL WHERE id = ? AND scope = ? AND status = 'conflict'",
+      [id, scope],
+    ),
+  )
+}
