@@ -48,6 +48,7 @@ test.describe('Escape closes one layer, the innermost', () => {
     await expect(lossQuestion).toBeHidden()
     await expect(form.getByLabel('عنوان المصروف')).toHaveValue('إيجار')
     await form.getByRole('button', { name: 'إلغاء' }).click()
+    await lossQuestion.getByRole('button', { name: 'إغلاق دون حفظ' }).click()
 
     await page.getByRole('button', { name: 'مشغول' }).click()
     await page.getByRole('button', { name: 'نموذج', exact: true }).click()

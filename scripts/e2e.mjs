@@ -2,14 +2,18 @@
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { printCounts, reports, runCheck } from './check.mjs'
-import { installBrowser, installDisplay, installPackages, root, run } from './setup.mjs'
+import { dist, installBrowser, installDisplay, installPackages, root, run, traces } from './setup.mjs'
 
 export async function browserTests(args = []) {
   mkdirSync(reports, { recursive: true })
   const file = join(reports, 'e2e.json')
   rmSync(file, { force: true })
   const playwright = join(root, 'node_modules', '.bin', 'playwright')
-  const ok = await runCheck('browser tests', playwright, ['test', ...args], { E2E_REPORT: file })
+  const ok = await runCheck('browser tests', playwright, ['test', ...args], {
+    E2E_REPORT: file,
+    E2E_OUTPUT: join(traces, 'e2e'),
+    KESTAV_DIST: dist,
+  })
   if (!existsSync(file)) return { passed: 0, failed: 1, skipped: 0 }
   const { expected, unexpected, flaky, skipped } = JSON.parse(readFileSync(file, 'utf8')).stats
   if (flaky) console.log(`  ${flaky} needed a second try`)
@@ -20,7 +24,7 @@ if (process.argv[1] === import.meta.filename) {
   installPackages()
   await installBrowser()
   installDisplay()
-  run('node', ['scripts/build.mjs'])
+  run('node', ['scripts/build.mjs', '--out', dist])
   const counts = await browserTests(process.argv.slice(2))
   printCounts(counts)
   process.exitCode = counts.failed ? 1 : 0

@@ -28,7 +28,7 @@ export function DisplaySection() {
           <SettingsSwitch
             label="تقليل الحركة"
             on={motion === 'reduced'}
-            onChange={(on) => MotionPreferenceStore.getState().setMotion(on ? 'reduced' : 'system')}
+            onChange={(on) => MotionPreferenceStore.getState().update({ motion: on ? 'reduced' : 'system' })}
           />
         </SettingsRow>
       </SettingsSection>

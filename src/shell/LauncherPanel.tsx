@@ -5,6 +5,7 @@ import { EmptyState } from '../ui/EmptyState'
 import { useEscape } from '../ui/keyLayers'
 import { Overlay } from '../ui/Overlay'
 import { usePressOutside } from '../ui/pressOutside'
+import { walkList } from '../ui/walkList'
 import { LauncherRow } from './LauncherRow'
 import { LAUNCHER_MARGIN, type LauncherRowEntry, launcherColumns, launcherRowId, launcherWidth } from './launcherRows'
 import { NavigationStore } from './navigationStore'
@@ -49,24 +50,21 @@ export function LauncherPanel({ closing, anchor, onClose }: LauncherPanelProps) 
     openNavigationItem(item)
   }
 
-  function highlight(index: number) {
-    const row = rows[Math.max(0, Math.min(index, rows.length - 1))]
-    if (!row) return
-    setChosen(row.key)
-    document.getElementById(launcherRowId(row.key))?.scrollIntoView({ block: 'nearest' })
+  function highlight({ key }: LauncherRowEntry) {
+    setChosen(key)
+    document.getElementById(launcherRowId(key))?.scrollIntoView({ block: 'nearest' })
   }
 
   function press(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing) return
-    const at = highlighted ? rows.indexOf(highlighted) : 0
-    if (event.key === 'ArrowDown') highlight(at + 1)
-    else if (event.key === 'ArrowUp') highlight(at - 1)
-    else if (event.key === 'Home' && !searching) highlight(0)
-    else if (event.key === 'End' && !searching) highlight(rows.length - 1)
-    else if (event.key === 'Enter') {
-      if (highlighted) open(highlighted.item)
-    } else if (event.key !== 'Tab') return
-    event.preventDefault()
+    const isKnown = walkList(event, {
+      options: rows,
+      current: highlighted,
+      onMove: highlight,
+      onChoose: ({ item }) => open(item),
+      homeAndEnd: !searching,
+    })
+    // The panel has one field.
+    if (!isKnown && event.key === 'Tab') event.preventDefault()
   }
 
   const row = ({ key, item }: LauncherRowEntry) => (

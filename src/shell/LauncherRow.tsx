@@ -1,6 +1,6 @@
 import { ChevronLeft, Star } from 'lucide-react'
 import { WindowStore } from '../state/windows'
-import { NavigationStore } from './navigationStore'
+import { NavigationStore, toggleFavorite } from './navigationStore'
 import type { NavigationItem } from './navigationTree'
 
 type LauncherRowProps = {
@@ -40,7 +40,7 @@ export function LauncherRow({ item, rowId, highlighted, onOpen, onHover }: Launc
         tabIndex={-1}
         aria-pressed={favorite}
         aria-label={favorite ? `إزالة ${label} من المفضلة` : `إضافة ${label} إلى المفضلة`}
-        onClick={() => NavigationStore.getState().toggleFavorite(id)}
+        onClick={() => toggleFavorite(id)}
       >
         <Star className="i" />
       </button>

@@ -4,6 +4,7 @@ import { useEscape } from '../ui/keyLayers'
 import { Overlay } from '../ui/Overlay'
 import { Presence, useLeaving } from '../ui/Presence'
 import { Scrim } from '../ui/Scrim'
+import { walkList } from '../ui/walkList'
 import type { PaletteCommand } from './paletteCommands'
 import { rankCommands } from './searchText'
 import { useReturnFocus } from './useReturnFocus'
@@ -35,25 +36,21 @@ function OpenPalette({ commands, onClose }: PaletteContent) {
 
   const rows = text.trim() ? rankCommands(commands, text) : commands
 
-  function run(command: PaletteCommand | undefined) {
-    if (!command) return
+  function run(command: PaletteCommand) {
     onClose()
     command.run()
   }
 
-  function select(row: number) {
-    const next = Math.max(0, Math.min(row, rows.length - 1))
-    setSelected(next)
-    list.current?.children[next]?.scrollIntoView({ block: 'nearest' })
+  function select(command: PaletteCommand) {
+    const row = rows.indexOf(command)
+    setSelected(row)
+    list.current?.children[row]?.scrollIntoView({ block: 'nearest' })
   }
 
   function press(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing) return
-    if (event.key === 'ArrowDown') select(selected + 1)
-    else if (event.key === 'ArrowUp') select(selected - 1)
-    else if (event.key === 'Enter') run(rows[selected])
-    else if (event.key !== 'Tab') return
-    event.preventDefault()
+    const walk = { options: rows, current: rows[selected], onMove: select, onChoose: run, homeAndEnd: false }
+    // The palette has one field.
+    if (!walkList(event, walk) && event.key === 'Tab') event.preventDefault()
   }
 
   return (

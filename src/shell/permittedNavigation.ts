@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import type { Permission } from '../../shared/session'
 import { admits, usePermissionKeys } from '../navigation/windowAccess'
 import { WindowStore } from '../state/windows'
-import { NavigationStore } from './navigationStore'
+import { recordVisit } from './navigationStore'
 import { type NavigationItem, NavigationTree } from './navigationTree'
 
 function isPermitted({ target, permission }: NavigationItem, permissions: Permission[]): boolean {
@@ -27,7 +27,7 @@ export function usePermittedNavigation() {
 
 /** Callers offer permitted pages only. */
 export function openNavigationItem({ id, target }: NavigationItem) {
-  NavigationStore.getState().recordVisit(id)
+  recordVisit(id)
   if (target.kind === 'window') WindowStore.getState().open(target.window)
   else target.run()
 }

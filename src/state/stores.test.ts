@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { z } from 'zod'
 import { ConnectionStore } from './connection'
 import { NotificationStore, type RefreshedNotification } from './notifications'
 import { SessionStore } from './session'
 import { ShellPanelStore } from './shellPanels'
-import { defaultSoundSettings, loadSoundSettings, SoundSettingsStore } from './soundSettings'
+import { SoundSettingsStore } from './soundSettings'
+import { storedSettings } from './storedSettings'
 import { TimeFormatStore } from './timeFormat'
 import { ToastStore, toast } from './toasts'
 import { WindowStore } from './windows'
@@ -105,12 +107,13 @@ test('the time format follows the session', () => {
 })
 
 test.each([
-  { stored: '{"volume":0,"typing":"no"}', settings: { ...defaultSoundSettings, volume: 0 } },
-  { stored: 'null', settings: defaultSoundSettings },
-  { stored: 'not JSON', settings: defaultSoundSettings },
-])('stored sound settings $stored', ({ stored, settings }) => {
+  { stored: '{"volume":0,"typing":"no"}', settings: { volume: 0, typing: true } },
+  { stored: 'null', settings: { volume: 30, typing: true } },
+  { stored: 'not JSON', settings: { volume: 30, typing: true } },
+])('stored settings $stored', ({ stored, settings }) => {
   vi.stubGlobal('localStorage', { getItem: () => stored })
-  expect(loadSoundSettings()).toEqual(settings)
+  const fields = { volume: z.number(), typing: z.boolean() }
+  expect(storedSettings('any', { volume: 30, typing: true }, fields).getState()).toMatchObject(settings)
 })
 
 test('sound settings take only well-typed values', () => {

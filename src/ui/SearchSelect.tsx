@@ -4,10 +4,16 @@ import { joinClasses } from './classes'
 import type { Icon } from './icon'
 import { Popover } from './Popover'
 import { normalizeSelectText } from './selectText'
+import { walkList } from './walkList'
 
-export type SearchSelectOption<Value extends string> = { value: Value; label: string; hint?: string; icon?: Icon }
+export type SearchSelectOption<Value extends string | number> = {
+  value: Value
+  label: string
+  hint?: string
+  icon?: Icon
+}
 
-type SearchSelectProps<Value extends string> = {
+type SearchSelectProps<Value extends string | number> = {
   label: string
   /** The list's name; the label unless given. */
   listLabel?: string
@@ -15,7 +21,7 @@ type SearchSelectProps<Value extends string> = {
   placeholder?: string
   emptyText?: string
   /** One that is no option: nothing is chosen. */
-  value: Value | ''
+  value: Value | '' | null | undefined
   options: readonly SearchSelectOption<Value>[]
   onChange: (value: Value) => void
   icon?: Icon
@@ -26,7 +32,7 @@ type SearchSelectProps<Value extends string> = {
 }
 
 /** A choice from a list that may be long: it can be searched, and walked through by keyboard. */
-export function SearchSelect<Value extends string>(props: SearchSelectProps<Value>) {
+export function SearchSelect<Value extends string | number>(props: SearchSelectProps<Value>) {
   const { label, listLabel = label, value, options, onChange, icon: ButtonIcon, menuWidth = 260, className } = props
   const button = useRef<HTMLButtonElement>(null)
   const [open, setOpen] = useState(false)
@@ -69,16 +75,16 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
   )
 }
 
-type OptionListProps<Value extends string> = {
+type OptionListProps<Value extends string | number> = {
   label: string
   emptyText?: string
-  value: Value | ''
+  value: Value | '' | null | undefined
   options: readonly SearchSelectOption<Value>[]
   searchable: boolean
   onChoose: (value: Value) => void
 }
 
-function OptionList<Value extends string>(props: OptionListProps<Value>) {
+function OptionList<Value extends string | number>(props: OptionListProps<Value>) {
   const { label, emptyText = 'لا توجد نتائج', value, options, searchable, onChoose } = props
   const [search, setSearch] = useState('')
   const [highlight, setHighlight] = useState(() =>
@@ -98,18 +104,13 @@ function OptionList<Value extends string>(props: OptionListProps<Value>) {
     list.current?.children[highlight]?.scrollIntoView({ block: 'nearest' })
   }, [highlight])
 
-  function press(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing || event.defaultPrevented) return
-    const last = Math.max(0, shown.length - 1)
-    const option = shown[highlight]
-    if (event.key === 'ArrowDown') setHighlight(Math.min(highlight + 1, last))
-    else if (event.key === 'ArrowUp') setHighlight(Math.max(highlight - 1, 0))
-    else if (event.key === 'Home') setHighlight(0)
-    else if (event.key === 'End') setHighlight(last)
-    else if (event.key !== 'Enter') return
-    else if (option) onChoose(option.value)
-    event.preventDefault()
-  }
+  const press = (event: KeyboardEvent) =>
+    void walkList(event, {
+      options: shown,
+      current: shown[highlight],
+      onMove: (option) => setHighlight(shown.indexOf(option)),
+      onChoose: (option) => onChoose(option.value),
+    })
 
   return (
     <div className="k-listbox" data-nontransactional>

@@ -1,24 +1,46 @@
 import type { ComponentProps } from 'react'
 import { joinClasses } from './classes'
 
-export type SelectOption = { value: string; label: string }
+export type SelectOption<Value extends string | number = string> = { value: Value; label: string; disabled?: boolean }
 
-type SelectFieldProps = Omit<ComponentProps<'select'>, 'value' | 'onChange' | 'children'> & {
-  /** The empty text: nothing chosen. */
-  value: string
-  onChange: (value: string) => void
-  options: readonly SelectOption[]
-  /** The entry for nothing chosen; without it there is always a choice. */
-  placeholder?: string
+/** What stands for "nothing chosen" beside values of this kind. */
+type Nothing<Value> = Value extends string ? '' : null
+
+type Choice<Value extends string | number> =
+  | { /** The entry for nothing chosen. */ placeholder: string; onChange: (value: Value | Nothing<Value>) => void }
+  | { placeholder?: undefined; onChange: (value: Value) => void }
+
+type SelectFieldProps<Value extends string | number> = Omit<
+  ComponentProps<'select'>,
+  'value' | 'onChange' | 'children'
+> & { value: Value | '' | null | undefined; options: readonly SelectOption<Value>[] } & Choice<Value>
+
+/** A choice from a short list. Its values are the options' own: numbers stay numbers. */
+export function SelectField<Value extends string | number>({
+  value,
+  onChange,
+  options,
+  placeholder,
+  className,
+  ...select
+}: SelectFieldProps<Value>) {
+  const nothing = typeof options[0]?.value === 'number' ? null : ''
+  return (
+    <select
+      {...select}
+      className={joinClasses('k-select', className)}
+      value={value ?? ''}
+      onChange={(event) => {
+        const chosen = options.find((option) => String(option.value) === event.target.value)
+        ;(onChange as (value: unknown) => void)(chosen ? chosen.value : nothing)
+      }}
+    >
+      {placeholder !== undefined && <option value="">{placeholder}</option>}
+      {options.map(({ value: option, label, disabled }) => (
+        <option key={option} value={option} disabled={disabled}>
+          {label}
+        </option>
+      ))}
+    </select>
+  )
 }
-
-export const SelectField = ({ onChange, options, placeholder, className, ...select }: SelectFieldProps) => (
-  <select {...select} className={joinClasses('k-select', className)} onChange={(event) => onChange(event.target.value)}>
-    {placeholder && <option value="">{placeholder}</option>}
-    {options.map(({ value, label }) => (
-      <option key={value} value={value}>
-        {label}
-      </option>
-    ))}
-  </select>
-)

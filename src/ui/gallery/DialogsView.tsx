@@ -1,15 +1,17 @@
 import { Receipt } from 'lucide-react'
 import { useRef, useState } from 'react'
-import { BusyButton } from '../BusyButton'
+import { CheckField } from '../CheckField'
 import { ChoiceDialog } from '../ChoiceDialog'
 import { ConfirmDialog } from '../ConfirmDialog'
 import { DateField } from '../DateField'
 import { FeatureExplainer } from '../FeatureExplainer'
+import { FormDialog } from '../FormDialog'
 import { FormModal } from '../FormModal'
 import { LabeledField } from '../LabeledField'
 import { NumberInput } from '../NumberInput'
 import { Popover } from '../Popover'
 import { SelectField } from '../SelectField'
+import { TextField } from '../TextField'
 
 const carriers = [
   { value: 1, label: 'البرق للتوصيل', hint: 'بغداد' },
@@ -101,38 +103,20 @@ function ExpenseForm({ busy, onClose }: { busy: boolean; onClose: () => void }) 
   const [amount, setAmount] = useState(0)
   const [date, setDate] = useState('2026-12-24')
   const [account, setAccount] = useState('')
-  const [tried, setTried] = useState(false)
-  const [asks, setAsks] = useState(false)
-  const problem = title ? null : 'اكتب عنوان المصروف'
+  const [repeats, setRepeats] = useState(false)
   return (
-    <FormModal
+    <FormDialog
       wide
       title="إضافة مصروف"
       icon={Receipt}
-      busy={busy}
-      onClose={() => (title ? setAsks(true) : onClose())}
-      onSubmit={() => (problem ? setTried(true) : onClose())}
-      footer={
-        <>
-          <span className="k-bad k-grow">{tried && problem}</span>
-          <button type="button" className="k-btn form" disabled={busy} onClick={onClose}>
-            إلغاء
-          </button>
-          <BusyButton type="submit" className="k-btn form primary" busy={busy} busyLabel="جارٍ الحفظ…">
-            حفظ المصروف
-          </BusyButton>
-        </>
-      }
+      write={{ isPending: busy, error: null }}
+      touched={title !== ''}
+      problem={title ? null : 'اكتب عنوان المصروف'}
+      submitLabel="حفظ المصروف"
+      onSubmit={onClose}
+      onClose={onClose}
     >
-      <LabeledField label="عنوان المصروف" error={tried ? problem : null}>
-        <input
-          className="k-input"
-          aria-invalid={tried && problem !== null}
-          placeholder="مثال: إيجار المحل لشهر تشرين"
-          value={title}
-          onChange={(event) => setTitle(event.target.value)}
-        />
-      </LabeledField>
+      <TextField label="عنوان المصروف" placeholder="مثال: إيجار المحل لشهر تشرين" value={title} onChange={setTitle} />
       <LabeledField label="المبلغ (د.ع)">
         <NumberInput label="مبلغ المصروف" value={amount} onChange={setAmount} />
       </LabeledField>
@@ -148,19 +132,9 @@ function ExpenseForm({ busy, onClose }: { busy: boolean; onClose: () => void }) 
         />
       </LabeledField>
       <div className="k-box k-toolbar full">
-        <b className="font-medium">مصروف متكرر</b>
+        <CheckField label="مصروف متكرر" checked={repeats} onChange={setRepeats} />
         <FeatureExplainer text="يُسجَّل المصروف من جديد في كل موعد حتى تنتهي مراته." />
       </div>
-      <ConfirmDialog
-        open={asks}
-        title="تعديلات غير محفوظة"
-        message="ستفقد ما كتبته في هذا النموذج."
-        confirmLabel="تجاهل التعديلات"
-        tone="danger"
-        busy={false}
-        onConfirm={onClose}
-        onClose={() => setAsks(false)}
-      />
-    </FormModal>
+    </FormDialog>
   )
 }

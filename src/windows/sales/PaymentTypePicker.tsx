@@ -51,13 +51,13 @@ export function PaymentTypePicker({
           emptyText={accountsLoading ? 'جارٍ التحميل…' : 'لا يوجد حساب بنكي مفعّل لهذا الفرع في KESTAV'}
           icon={Landmark}
           className={joinClasses('max-w-[180px]', !isChosen && 'text-warning-strong')}
-          value={String(accountId ?? '')}
+          value={accountId}
           options={accounts.map(({ id, name, branch }) => ({
-            value: String(id),
+            value: id,
             label: name,
             hint: branch ?? undefined,
           }))}
-          onChange={(id) => onAccount(Number(id))}
+          onChange={onAccount}
         />
       )}
     </>

@@ -49,12 +49,12 @@ export function PosSettingsSection() {
             aria-label="الحساب البنكي الافتراضي"
             placeholder="يُسأل عند البيع"
             disabled={!canPay}
-            value={String(settings.defaultBankAccountId ?? '')}
+            value={settings.defaultBankAccountId}
             options={listBankAccounts(accounts, bootstrap?.branch_id ?? null).map(({ id, name, branch }) => ({
-              value: String(id),
+              value: id,
               label: branch ? `${name} — ${branch}` : name,
             }))}
-            onChange={(id) => update({ defaultBankAccountId: id ? Number(id) : null })}
+            onChange={(defaultBankAccountId) => update({ defaultBankAccountId })}
           />
         </SettingsRow>
         <SettingsRow

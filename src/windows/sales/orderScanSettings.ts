@@ -1,8 +1,6 @@
 import { Ban, ListChecks, type LucideIcon, PanelRightOpen, Truck } from 'lucide-react'
-import { create } from 'zustand'
-import { readStored, writeStored } from '../../state/storage'
-
-const STORAGE_KEY = 'kestav-management:orders'
+import { z } from 'zod'
+import { storedSettings } from '../../state/storedSettings'
 
 /** What the orders window does with a scanned order code. */
 export const SCAN_ACTIONS = [
@@ -19,22 +17,8 @@ type OrderScanSettings = {
   autoSaveShipping: boolean
 }
 
-function loadOrderScanSettings(): OrderScanSettings {
-  const stored = (readStored(STORAGE_KEY) ?? {}) as Record<string, unknown>
-  const action = SCAN_ACTIONS.find(({ id }) => id === stored.scanAction)
-  return {
-    scanAction: action?.id ?? 'shipping',
-    autoSaveShipping: typeof stored.autoSaveShipping === 'boolean' ? stored.autoSaveShipping : true,
-  }
-}
-
-type OrderScanSettingsState = OrderScanSettings & { update: (change: Partial<OrderScanSettings>) => void }
-
-export const OrderScanSettingsStore = create<OrderScanSettingsState>()((set, get) => ({
-  ...loadOrderScanSettings(),
-  update: (change) => {
-    set(change)
-    const { scanAction, autoSaveShipping } = get()
-    writeStored(STORAGE_KEY, { scanAction, autoSaveShipping })
-  },
-}))
+export const OrderScanSettingsStore = storedSettings<OrderScanSettings>(
+  'kestav-management:orders',
+  { scanAction: 'shipping', autoSaveShipping: true },
+  { scanAction: z.enum(SCAN_ACTIONS.map(({ id }) => id)), autoSaveShipping: z.boolean() },
+)

@@ -1,8 +1,6 @@
-import { create } from 'zustand'
+import { z } from 'zod'
 import type { SaleType } from '../../state/cart'
-import { readStored, writeStored } from '../../state/storage'
-
-const STORAGE_KEY = 'kestav-management:pos'
+import { storedSettings } from '../../state/storedSettings'
 
 export const POS_PAGE_SIZES = [12, 24, 48] as const
 
@@ -20,8 +18,7 @@ export type PosSettings = {
   confirmAbove: number
 }
 
-/** The order of the fields is the order in which they are stored. */
-export const DEFAULT_POS_SETTINGS: PosSettings = {
+const DEFAULT_POS_SETTINGS: PosSettings = {
   autoPrint: true,
   showImages: true,
   defaultSaleType: 'cash',
@@ -32,42 +29,15 @@ export const DEFAULT_POS_SETTINGS: PosSettings = {
   confirmAbove: 0,
 }
 
-const isBoolean = (value: unknown) => typeof value === 'boolean'
-const isWholeFrom = (least: number) => (value: unknown) => Number.isSafeInteger(value) && (value as number) >= least
+const wholeFrom = (least: number) => z.int().min(least)
 
-const CHECKS: Record<keyof PosSettings, (value: unknown) => boolean> = {
-  autoPrint: isBoolean,
-  showImages: isBoolean,
-  defaultSaleType: (value) => ['cash', 'credit', 'bank'].includes(value as string),
-  defaultBankAccountId: (value) => value === null || isWholeFrom(1)(value),
-  scanAddsToCart: isBoolean,
-  scanSound: isBoolean,
-  pageSize: (value) => (POS_PAGE_SIZES as readonly unknown[]).includes(value),
-  confirmAbove: isWholeFrom(0),
-}
-
-const validOr = <Value>(value: unknown, check: (value: unknown) => boolean, fallback: Value): Value =>
-  check(value) ? (value as Value) : fallback
-
-/** One bad field falls back alone. */
-export function loadPosSettings(): PosSettings {
-  const stored = (readStored(STORAGE_KEY) ?? {}) as Record<string, unknown>
-  const fields = Object.entries(DEFAULT_POS_SETTINGS) as [keyof PosSettings, unknown][]
-  return Object.fromEntries(
-    fields.map(([name, fallback]) => [name, validOr(stored[name], CHECKS[name], fallback)]),
-  ) as PosSettings
-}
-
-type PosSettingsState = PosSettings & { update: (change: Partial<PosSettings>) => void; reset: () => void }
-
-export const PosSettingsStore = create<PosSettingsState>()((set, get) => {
-  function save(change: Partial<PosSettings>) {
-    set(change)
-    const state = get()
-    writeStored(
-      STORAGE_KEY,
-      Object.fromEntries(Object.keys(DEFAULT_POS_SETTINGS).map((name) => [name, state[name as keyof PosSettings]])),
-    )
-  }
-  return { ...loadPosSettings(), update: save, reset: () => save(DEFAULT_POS_SETTINGS) }
+export const PosSettingsStore = storedSettings('kestav-management:pos', DEFAULT_POS_SETTINGS, {
+  autoPrint: z.boolean(),
+  showImages: z.boolean(),
+  defaultSaleType: z.enum(['cash', 'credit', 'bank']),
+  defaultBankAccountId: wholeFrom(1).nullable(),
+  scanAddsToCart: z.boolean(),
+  scanSound: z.boolean(),
+  pageSize: z.literal(POS_PAGE_SIZES),
+  confirmAbove: wholeFrom(0),
 })

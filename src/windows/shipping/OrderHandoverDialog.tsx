@@ -111,9 +111,9 @@ export function OrderHandoverDialog({
       </div>
       <LabeledField label={party.label}>
         <SelectField
-          value={String(partyId ?? '')}
-          onChange={(id) => party.choose(Number(id))}
-          options={party.parties.map(({ id, name }) => ({ value: String(id), label: name }))}
+          value={partyId}
+          onChange={party.choose}
+          options={party.parties.map(({ id, name }) => ({ value: id, label: name }))}
           disabled={send.isPending}
         />
       </LabeledField>

@@ -8,8 +8,7 @@ import { AnimatedNumber } from '../../../ui/AnimatedNumber'
 import { BusyButton } from '../../../ui/BusyButton'
 import { FailedState } from '../../../ui/FailedState'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
-import { FormHint } from '../../../ui/FormHint'
-import { FormModal } from '../../../ui/FormModal'
+import { FormDialog } from '../../../ui/FormDialog'
 import { failureMessage, isOutcomeOpen } from '../../../ui/failures'
 import { formatMoney } from '../../../ui/formatMoney'
 import { type Icon, ShippingIcon } from '../../../ui/icon'
@@ -17,7 +16,6 @@ import { Money } from '../../../ui/Money'
 import { NumberInput } from '../../../ui/NumberInput'
 import { RadioGroup } from '../../../ui/RadioGroup'
 import { SelectField } from '../../../ui/SelectField'
-import { useSubmitKey } from '../../../ui/useSubmitKey'
 import { paymentAccountsQuery } from '../paymentAccounts'
 import { OrderPaymentLines, RemainderPill } from './OrderPaymentLines'
 import { deliveredItems, mergeAllocations, paymentReport, sumAllocations } from './orderPayment'
@@ -76,13 +74,12 @@ function OpenPaymentDialog({ orderId, onClose }: { orderId: number; onClose: () 
       { onSuccess: onClose, onError: (failure) => setError(failureMessage(failure)) },
     )
   }
-  useSubmitKey(confirm)
 
   const failure = (!order && details.error) || (!accounts.data && accounts.error)
   const refusal = error ?? (loaded && details.error ? failureMessage(details.error) : null)
   const warning = due > 0 && lines.length > 0 ? problem : null
   return (
-    <FormModal
+    <FormDialog
       title={`تسديد الطلب #${orderId}`}
       subtitle={order ? [order.customer || '—', order.city].filter(Boolean).join(' · ') : 'جارٍ التحميل…'}
       icon={CreditCard}
@@ -95,25 +92,16 @@ function OpenPaymentDialog({ orderId, onClose }: { orderId: number; onClose: () 
       closeLabel="إغلاق"
       firstFocus="close"
       className="max-h-[min(760px,92vh)] w-[600px]"
-      busy={pay.isPending}
+      write={pay}
+      refusal={refusal}
+      warning={warning}
+      hint="Ctrl+Enter للتأكيد"
+      submitLabel={`تأكيد التسديد · ${formatMoney(required)}`}
+      busyLabel="جارٍ التسديد…"
+      disabled={!canConfirm}
+      enterSubmits={false}
+      onSubmit={confirm}
       onClose={onClose}
-      footer={
-        <>
-          <FormHint hint="Ctrl+Enter للتأكيد" refusal={refusal} warning={warning} />
-          <button type="button" className="k-btn form" disabled={pay.isPending} onClick={onClose}>
-            إلغاء
-          </button>
-          <BusyButton
-            className="k-btn form primary"
-            busy={pay.isPending}
-            busyLabel="جارٍ التسديد…"
-            disabled={!canConfirm}
-            onClick={confirm}
-          >
-            تأكيد التسديد · {formatMoney(required)}
-          </BusyButton>
-        </>
-      }
     >
       {failure ? (
         <FailedState message={failureMessage(failure)} />
@@ -129,8 +117,8 @@ function OpenPaymentDialog({ orderId, onClose }: { orderId: number; onClose: () 
             <Section icon={Store} title="فرع خصم المخزون">
               <SelectField
                 aria-label="فرع خصم المخزون"
-                value={String(branchId ?? '')}
-                onChange={(id) => form.setBranchId(Number(id))}
+                value={branchId}
+                onChange={form.setBranchId}
                 disabled={order.stock_is_deducted ?? false}
                 options={branchOptions(branches.data, order)}
               />
@@ -164,7 +152,7 @@ function OpenPaymentDialog({ orderId, onClose }: { orderId: number; onClose: () 
           جارٍ تحميل الطلب والحسابات من KESTAV…
         </p>
       )}
-    </FormModal>
+    </FormDialog>
   )
 }
 
@@ -236,13 +224,13 @@ const PaymentKind = ({ mode, onMode, amount, onAmount, due }: PaymentKindProps) 
 /** An order may belong to a branch that has been closed since. */
 function branchOptions({ branches, scheduledBranchId }: OrderBranchList, order: OrderDetails['order']) {
   const options = branches.map(({ id, name }) => ({
-    value: String(id),
+    value: id,
     label: id === scheduledBranchId ? `${name} — حسب جدول الوقت` : name,
   }))
-  const own = String(order.branch_id ?? '')
+  const own = order.branch_id
   return !own || options.some(({ value }) => value === own)
     ? options
-    : [...options, { value: own, label: order.branch_name ?? own }]
+    : [...options, { value: own, label: order.branch_name ?? String(own) }]
 }
 
 type DeliveryFeeProps = {

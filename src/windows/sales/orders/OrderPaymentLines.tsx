@@ -22,7 +22,7 @@ export function OrderPaymentLines({ lines, onChange, accounts, required }: Order
   const replace = (changed: AllocationLine) =>
     onChange(lines.map((line) => (line.key === changed.key ? changed : line)))
   const options = accounts.map((account) => ({
-    value: String(account.id),
+    value: account.id,
     label: `${isBankAccount(account) ? 'تحويل بنكي' : 'نقدي'} — ${account.name}`,
   }))
 
@@ -47,8 +47,8 @@ export function OrderPaymentLines({ lines, onChange, accounts, required }: Order
                 className="min-w-0 flex-1"
                 aria-label={`حساب الدفعة ${index + 1}`}
                 placeholder="اختر الحساب…"
-                value={String(line.accountId ?? '')}
-                onChange={(id) => replace({ ...line, accountId: id ? Number(id) : null })}
+                value={line.accountId}
+                onChange={(accountId) => replace({ ...line, accountId })}
                 options={options}
               />
               <NumberInput

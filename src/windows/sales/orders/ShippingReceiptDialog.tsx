@@ -3,11 +3,9 @@ import { LoaderCircle, TriangleAlert } from 'lucide-react'
 import { useEffect, useId, useRef, useState } from 'react'
 import { toApiError } from '../../../api/errors'
 import { orders } from '../../../api/kestav/orders'
-import { BusyButton } from '../../../ui/BusyButton'
 import { FailedState } from '../../../ui/FailedState'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
-import { FormHint } from '../../../ui/FormHint'
-import { FormModal } from '../../../ui/FormModal'
+import { FormDialog } from '../../../ui/FormDialog'
 import { failureMessage } from '../../../ui/failures'
 import { formatMoney } from '../../../ui/formatMoney'
 import { ShippingIcon } from '../../../ui/icon'
@@ -125,7 +123,7 @@ function OpenReceiptDialog({ scan, onClose, onShowDetails }: OpenReceiptDialogPr
     ? lookupFailure(found.error, code)
     : !order && details.error && failureMessage(details.error)
   return (
-    <FormModal
+    <FormDialog
       title={`وصل / بوليصة شركة النقل · ${reference}`}
       label={`${receiptMode ? 'وصل شركة النقل' : 'باركود شركة النقل'} — الطلب ${reference}`}
       subtitle={
@@ -147,33 +145,27 @@ function OpenReceiptDialog({ scan, onClose, onShowDetails }: OpenReceiptDialogPr
       icon={ShippingIcon}
       closeLabel="إغلاق"
       className="max-h-[min(720px,92vh)] w-[520px]"
-      busy={save.isPending}
-      onClose={onClose}
-      footer={
+      write={save}
+      refusal={error}
+      hint={autoSave ? 'Enter للانتقال والحفظ' : 'Enter للانتقال'}
+      submitLabel={
         <>
-          {orderId !== null && (
-            <button
-              type="button"
-              className="k-btn form"
-              disabled={save.isPending}
-              onClick={() => onShowDetails(orderId)}
-            >
-              التفاصيل
-            </button>
-          )}
-          <FormHint hint={autoSave ? 'Enter للانتقال والحفظ' : 'Enter للانتقال'} refusal={error} />
-          <BusyButton
-            id={saveButton}
-            className="k-btn form primary"
-            busy={save.isPending}
-            busyLabel="جارٍ الحفظ…"
-            disabled={!canSave}
-            onClick={saveCodes}
-          >
-            {saveWhenReady && <LoaderCircle className="i k-spin" />}
-            {receiptMode ? 'حفظ رقم الوصل' : 'حفظ باركود الشحن'}
-          </BusyButton>
+          {saveWhenReady && <LoaderCircle className="i k-spin" />}
+          {receiptMode ? 'حفظ رقم الوصل' : 'حفظ باركود الشحن'}
         </>
+      }
+      submitId={saveButton}
+      disabled={!canSave}
+      enterSubmits={false}
+      onSubmit={saveCodes}
+      onClose={onClose}
+      cancelLabel={null}
+      tools={
+        orderId !== null && (
+          <button type="button" className="k-btn form" disabled={save.isPending} onClick={() => onShowDetails(orderId)}>
+            التفاصيل
+          </button>
+        )
       }
     >
       {failure ? (
@@ -197,9 +189,9 @@ function OpenReceiptDialog({ scan, onClose, onShowDetails }: OpenReceiptDialogPr
           <LabeledField label="شركة النقل">
             <SelectField
               placeholder="— اختر —"
-              value={String(carrierId ?? '')}
-              onChange={(id) => form.setCarrier(id ? Number(id) : null)}
-              options={carriers.map(({ id, name }) => ({ value: String(id), label: name }))}
+              value={carrierId}
+              onChange={form.setCarrier}
+              options={carriers.map(({ id, name }) => ({ value: id, label: name }))}
               disabled={save.isPending}
             />
           </LabeledField>
@@ -255,7 +247,7 @@ function OpenReceiptDialog({ scan, onClose, onShowDetails }: OpenReceiptDialogPr
           </div>
         </>
       )}
-    </FormModal>
+    </FormDialog>
   )
 }
 

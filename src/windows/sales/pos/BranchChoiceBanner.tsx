@@ -1,20 +1,15 @@
-import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useQuery } from '@tanstack/react-query'
 import { LoaderCircle, Store } from 'lucide-react'
-import { branches } from '../../../api/kestav/branches'
 import { branchesMetaQuery } from '../../../navigation/branchesMeta'
-import { toast } from '../../../state/toasts'
-import { failureMessage } from '../../../ui/failures'
+import { useSwitchScope } from '../../../navigation/useSwitchScope'
 
 /** Asks for one branch while the user looks at all of them: stock and cash belong to a branch. */
 export function BranchChoiceBanner({ branchId }: { branchId: number | null | undefined }) {
-  const client = useQueryClient()
   const { data } = useQuery({ ...branchesMetaQuery, enabled: branchId === null })
-  const choice = useMutation({
-    mutationFn: (branch_id: number) => branches.switchScope({ branch_id }),
-    onSuccess: () => client.invalidateQueries(),
-    onError: (error) => toast.error(failureMessage(error)),
-  })
+  const choice = useSwitchScope()
   const scope = data?.scope
+  const isChosen = (id: number) =>
+    choice.isPending && 'branch_id' in choice.variables && choice.variables.branch_id === id
   if (branchId !== null || !scope || scope.branches.length < 2) return null
   return (
     <div
@@ -37,13 +32,9 @@ export function BranchChoiceBanner({ branchId }: { branchId: number | null | und
               type="button"
               className="k-btn sm"
               disabled={choice.isPending}
-              onClick={() => choice.mutate(id)}
+              onClick={() => choice.mutate({ branch_id: id })}
             >
-              {choice.isPending && choice.variables === id ? (
-                <LoaderCircle className="i k-spin" />
-              ) : (
-                <Store className="i" />
-              )}
+              {isChosen(id) ? <LoaderCircle className="i k-spin" /> : <Store className="i" />}
               {name}
             </button>
           ))}

@@ -1,0 +1,33 @@
+/**
+ * The first word of every cache key: what belongs to one area of the server is refreshed together. A family that isn't
+ * listed here can't be refreshed by mistake of a letter.
+ */
+export type QueryFamily =
+  | 'branch-cash'
+  | 'branches'
+  | 'catalog'
+  | 'customer-recovery'
+  | 'customers'
+  | 'distribution'
+  | 'expenses'
+  | 'finance'
+  | 'hr'
+  | 'inventory-activity'
+  | 'inventory-audit'
+  | 'offline'
+  | 'orders'
+  | 'permissions'
+  | 'pos'
+  | 'pricing'
+  | 'productLinks'
+  | 'products'
+  | 'purchases'
+  | 'reports'
+  | 'shipping'
+  | 'stock-operations'
+  | 'stock-recovery'
+  | 'storage-locations'
+  | 'storeAnalytics'
+  | 'storeSettings'
+  | 'suppliers'
+  | 'workspace'

@@ -1,0 +1,127 @@
+import { type ComponentProps, type ReactNode, useState } from 'react'
+import { BusyButton } from './BusyButton'
+import { ConfirmDialog } from './ConfirmDialog'
+import { FormHint } from './FormHint'
+import { FormModal } from './FormModal'
+import { failureMessage, isOutcomeOpen } from './failures'
+import { useSubmitKey } from './useSubmitKey'
+
+type FormDialogProps = Omit<ComponentProps<typeof FormModal>, 'busy' | 'footer' | 'onSubmit'> & {
+  /** What the form sends, as `useWrite` gives it with `failureInForm`: nothing closes the form while it runs. */
+  write: { isPending: boolean; error: unknown; reset?: () => void }
+  /** The first thing that keeps the form from being sent. It is said once the user has tried. */
+  problem?: string | null
+  /** What the user should know before he sends. */
+  warning?: string | null
+  /** Why the last attempt failed, where the write's own failure doesn't say it. */
+  refusal?: string | null
+  /** Said when the server may have carried the command out without our knowing: how to go on. */
+  outcomeOpen?: string
+  submitLabel: ReactNode
+  busyLabel?: string
+  submitId?: string
+  /** Nothing can be sent now, whatever is typed. */
+  disabled?: boolean
+  onSubmit: () => void
+  /** False where Enter leads to the next field, or money is at stake. */
+  enterSubmits?: boolean
+  hint?: string
+  /** Null: the form has no such button. */
+  cancelLabel?: string | null
+  /** More buttons, before the others. */
+  tools?: ReactNode
+  /** The user has typed something: closing asks first. */
+  touched?: boolean
+  /** What that question says. */
+  discard?: { title: string; message: string; confirmLabel: string }
+}
+
+const DISCARD = {
+  title: 'تعديلات غير محفوظة',
+  message: 'لم تُحفظ تعديلاتك بعد. إغلاق النموذج يلغيها.',
+  confirmLabel: 'إغلاق دون حفظ',
+}
+
+/** A form in a dialog: its fields, what is wrong, and the buttons. Sent by its button, Enter in a field or Ctrl+Enter. */
+export function FormDialog({
+  write,
+  problem = null,
+  warning = null,
+  refusal,
+  outcomeOpen,
+  submitLabel,
+  busyLabel = 'جارٍ الحفظ…',
+  submitId,
+  disabled = false,
+  onSubmit,
+  enterSubmits = true,
+  hint = 'Ctrl+Enter للحفظ',
+  cancelLabel = 'إلغاء',
+  tools,
+  touched = false,
+  discard = DISCARD,
+  onClose,
+  children,
+  ...modal
+}: FormDialogProps) {
+  const { isPending, error } = write
+  const [tried, setTried] = useState(false)
+  const [asksToClose, setAsksToClose] = useState(false)
+  const close = () => (touched ? setAsksToClose(true) : onClose())
+
+  function submit() {
+    if (isPending || disabled) return
+    setTried(true)
+    if (!problem) onSubmit()
+  }
+  useSubmitKey(submit)
+
+  const failure = refusal === undefined && error ? failureMessage(error) : (refusal ?? null)
+  const isOpen = outcomeOpen !== undefined && error !== null && isOutcomeOpen(error)
+  return (
+    <>
+      <FormModal
+        {...modal}
+        busy={isPending}
+        onClose={close}
+        onSubmit={enterSubmits ? submit : undefined}
+        footer={
+          <>
+            {tools}
+            <FormHint hint={hint} refusal={failure ?? (tried ? problem : null)} warning={warning} />
+            {cancelLabel && (
+              <button type="button" className="k-btn form" disabled={isPending} onClick={close}>
+                {cancelLabel}
+              </button>
+            )}
+            <BusyButton
+              {...(enterSubmits ? { type: 'submit' } : { onClick: submit })}
+              id={submitId}
+              className="k-btn form primary"
+              busy={isPending}
+              busyLabel={busyLabel}
+              disabled={disabled}
+            >
+              {submitLabel}
+            </BusyButton>
+          </>
+        }
+      >
+        {children}
+        {isOpen && (
+          <p className="k-note full" data-tone="warning" role="status">
+            {outcomeOpen}
+          </p>
+        )}
+      </FormModal>
+      <ConfirmDialog
+        {...discard}
+        open={asksToClose}
+        tone="danger"
+        busy={false}
+        onConfirm={onClose}
+        onClose={() => setAsksToClose(false)}
+      />
+    </>
+  )
+}

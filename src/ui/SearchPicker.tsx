@@ -1,0 +1,123 @@
+import { type QueryKey, type UseQueryOptions, useQuery } from '@tanstack/react-query'
+import { type ComponentProps, type ReactNode, useId, useRef, useState } from 'react'
+import { joinClasses } from './classes'
+import { failureMessage } from './failures'
+import { Popover } from './Popover'
+import { SearchField } from './SearchField'
+import type { RowId } from './selection'
+import { useDebouncedValue } from './useDebouncedValue'
+import { walkList } from './walkList'
+
+type SearchPickerProps<Option, Key extends QueryKey> = Omit<
+  ComponentProps<typeof SearchField>,
+  'value' | 'onChange' | 'onSubmit' | 'className' | 'label'
+> & {
+  label: string
+  /** The list's name. */
+  listLabel: string
+  /** What the server finds for a text. */
+  find: (search: string) => UseQueryOptions<Option[], Error, Option[], Key>
+  row: (option: Option) => ReactNode
+  /** False keeps the list open: this one can't be had. */
+  onChoose: (option: Option) => unknown
+  emptyText: string
+  /** The field stays, without a list: nothing can be chosen now. */
+  closed?: boolean
+  /** Shorter texts find nothing. */
+  shortest?: number
+  align?: ComponentProps<typeof Popover>['align']
+  width?: number
+  className?: string
+}
+
+/**
+ * Finds one record of many on the server: typed, walked through with the arrows, taken with Enter or a press. Enter
+ * waits for the list of the text that stands in the field.
+ */
+export function SearchPicker<Option extends { id: RowId }, Key extends QueryKey>({
+  label,
+  listLabel,
+  find,
+  row,
+  onChoose,
+  emptyText,
+  closed = false,
+  shortest = 2,
+  align,
+  width = 360,
+  className,
+  ...field
+}: SearchPickerProps<Option, Key>) {
+  const [text, setText] = useState('')
+  const [isOpen, setOpen] = useState(false)
+  const [highlighted, setHighlighted] = useState<Option | null>(null)
+  const place = useRef<HTMLDivElement>(null)
+  const listId = useId()
+  const wanted = text.trim()
+  const search = useDebouncedValue(wanted)
+  const { data, error, isPlaceholderData } = useQuery({ ...find(search), enabled: search.length >= shortest })
+  const shown = isOpen && !closed && search.length >= shortest && wanted.length >= shortest
+  const options = (shown && data) || []
+  const current = options.find((option) => option === highlighted) ?? options[0]
+  const upToDate = !isPlaceholderData && search === wanted
+
+  function choose(option: Option) {
+    if (onChoose(option) === false) return
+    setText('')
+    setOpen(false)
+  }
+
+  return (
+    <>
+      <div ref={place} className={joinClasses('flex', className)}>
+        <SearchField
+          {...field}
+          label={label}
+          value={text}
+          onChange={(typed) => {
+            setText(typed)
+            setOpen(true)
+          }}
+          onFocus={() => setOpen(true)}
+          onKeyDown={(event) => {
+            // Ctrl+Enter belongs to the form or the till around the field.
+            if (event.ctrlKey || event.metaKey) return
+            // The Enter of a scanner or of an early hand must not submit the form either.
+            if (event.key === 'Enter') event.preventDefault()
+            if (event.key === 'Enter' && current && upToDate) choose(current)
+            else walkList(event, { options, current, onMove: setHighlighted, onChoose: choose, homeAndEnd: false })
+          }}
+          role="combobox"
+          aria-expanded={shown}
+          aria-controls={listId}
+          aria-activedescendant={current && `${listId}-${current.id}`}
+        />
+      </div>
+      <Popover open={shown} onClose={() => setOpen(false)} anchor={place} label={listLabel} align={align} width={width}>
+        <div className="k-listbox">
+          <div id={listId} role="listbox" aria-label={listLabel}>
+            {options.map((option) => (
+              <button
+                key={option.id}
+                id={`${listId}-${option.id}`}
+                type="button"
+                {...{ role: 'option', 'aria-selected': option === current }}
+                tabIndex={-1}
+                className={option === current ? 'on' : undefined}
+                onPointerMove={() => setHighlighted(option)}
+                // The field keeps the focus.
+                onMouseDown={(event) => event.preventDefault()}
+                onClick={() => choose(option)}
+              >
+                {row(option)}
+              </button>
+            ))}
+          </div>
+          {options.length === 0 && (
+            <p>{data && !isPlaceholderData ? emptyText : error ? failureMessage(error) : 'جارٍ البحث…'}</p>
+          )}
+        </div>
+      </Popover>
+    </>
+  )
+}
