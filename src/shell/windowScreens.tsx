@@ -1,7 +1,6 @@
 import { type ComponentType, lazy, Suspense } from 'react'
 import type { WindowId } from '../state/windows'
 import { RendererErrorBoundary } from './RendererErrorBoundary'
-import { UnbuiltWindow } from './UnbuiltWindow'
 
 /** A screen that is loaded when its window is first mounted: `screen('OrdersWindow', () => import('…'))`. */
 function screen<Name extends string>(name: Name, load: () => Promise<Record<Name, ComponentType>>): ComponentType {
@@ -14,22 +13,22 @@ function screen<Name extends string>(name: Name, load: () => Promise<Record<Name
 /** What each window shows. Screens take no inputs; `WindowStore` tells them whether they are active. */
 const WINDOW_SCREENS: Record<WindowId, ComponentType> = {
   orders: screen('OrdersWindow', () => import('../windows/sales/orders/OrdersWindow')),
-  purchases: UnbuiltWindow,
-  products: UnbuiltWindow,
+  purchases: screen('PurchasesWindow', () => import('../windows/purchases/PurchasesWindow')),
+  products: screen('ProductsWindow', () => import('../windows/products/ProductsWindow')),
   pos: screen('PosScreen', () => import('../windows/sales/pos/PosScreen')),
-  reports: UnbuiltWindow,
-  suppliers: UnbuiltWindow,
-  employees: UnbuiltWindow,
-  finance: UnbuiltWindow,
-  customers: UnbuiltWindow,
-  expenses: UnbuiltWindow,
-  shipping: UnbuiltWindow,
-  branches: UnbuiltWindow,
-  permissions: UnbuiltWindow,
-  catalog: UnbuiltWindow,
-  pricing: UnbuiltWindow,
-  storeAnalytics: UnbuiltWindow,
-  productLinks: UnbuiltWindow,
+  reports: screen('ReportsWindow', () => import('../windows/reports/ReportsWindow')),
+  suppliers: screen('SuppliersWindow', () => import('../windows/purchases/suppliers/SuppliersWindow')),
+  employees: screen('HrWindow', () => import('../windows/hr/HrWindow')),
+  finance: screen('FinanceWindow', () => import('../windows/finance/FinanceWindow')),
+  customers: screen('CustomersWindow', () => import('../windows/finance/customers/CustomersWindow')),
+  expenses: screen('ExpensesWindow', () => import('../windows/finance/expenses/ExpensesWindow')),
+  shipping: screen('ShippingCenterWindow', () => import('../windows/shipping/ShippingCenterWindow')),
+  branches: screen('BranchesWindow', () => import('../windows/hr/branches/BranchesWindow')),
+  permissions: screen('PermissionsWindow', () => import('../windows/hr/permissions/PermissionsWindow')),
+  catalog: screen('CatalogWindow', () => import('../windows/products/catalog/CatalogWindow')),
+  pricing: screen('PricingWindow', () => import('../windows/products/store/PricingWindow')),
+  storeAnalytics: screen('StoreAnalyticsWindow', () => import('../windows/products/store/StoreAnalyticsWindow')),
+  productLinks: screen('ProductLinksWindow', () => import('../windows/products/store/ProductLinksWindow')),
 }
 
 export function WindowScreen({ id }: { id: WindowId }) {

@@ -1,0 +1,3 @@
+import { UnbuiltWindow } from '../../UnbuiltWindow'
+
+export const CustomersWindow = UnbuiltWindow
