@@ -129,7 +129,7 @@ export type ExchangeOptions = {
   method: string
   headers?: Record<string, string>
   body?: Uint8Array
-  /** Covers the whole exchange, the body's download included. */
+  /** Until the last byte of the body has come. */
   timeoutMs: number
 }
 /** The cookie session that requests, print windows and report pages share. Redirects are never followed. */

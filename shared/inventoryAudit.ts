@@ -96,7 +96,6 @@ export const AUDIT_LINE_STATUSES = [
 ] as const
 export type AuditLineStatus = (typeof AUDIT_LINE_STATUSES)[number]
 
-/** One product option at one location of a session. */
 export const auditLineSchema = z.object({
   id: z.int(),
   location_key: z.string(),
@@ -162,7 +161,7 @@ export type AuditSessionPage = z.infer<typeof auditSessionPageSchema>
 
 export const auditMetaSchema = z.object({
   locations: z.object({ branch: z.array(auditLocationSchema), warehouse: z.array(auditLocationSchema) }),
-  /** The permission keys that the audit screens test. */
+  /** What the audit screens ask the session for. */
   permissions: z.array(z.string()),
   capabilities: z.record(z.string(), z.boolean()),
 })

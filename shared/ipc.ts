@@ -161,7 +161,7 @@ export const rememberIdentitySchema = z.strictObject({
 })
 export type RememberedIdentity = z.infer<typeof rememberIdentitySchema>
 
-/** Server pages that may be opened in the system browser. */
+/** Nothing else of the server opens outside the application. */
 export const kestavPagePathSchema = z
   .string()
   .regex(

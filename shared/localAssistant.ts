@@ -29,7 +29,7 @@ export const localAssistantSettingsSchema = z.strictObject({
     .default(''),
   contextTokens: z.int().min(2048).max(32_768).default(8192),
   timeoutSeconds: z.int().min(30).max(300).default(120),
-  /** The most rounds of tool calls in one answer. */
+  /** A model that never stops asking for data is stopped here. */
   maxRounds: z.int().min(1).max(8).default(4),
   tools: z.boolean().default(true),
   vision: z.boolean().default(false),
@@ -38,7 +38,7 @@ export const localAssistantSettingsSchema = z.strictObject({
   instructions: z.string().trim().max(6_000).default(''),
   speech: z.boolean().default(false),
   speechPort: port.default(8080),
-  /** A text question that the local runtime cannot take goes to the server's assistant. */
+  /** The server's assistant answers texts that the local one can't. */
   serverFallback: z.boolean().default(false),
 })
 export type LocalAssistantSettings = z.infer<typeof localAssistantSettingsSchema>

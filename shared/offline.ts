@@ -114,3 +114,15 @@ export type OfflineStatus = {
   hr?: HrStatus
   stock?: StockStatus
 }
+
+/** While nobody is signed in, and when the store can't be used. */
+export const emptyOfflineStatus: OfflineStatus = {
+  available: false,
+  lastVerifiedAt: null,
+  lastCachedAt: null,
+  pending: 0,
+  conflicts: 0,
+  syncing: false,
+  error: null,
+  operations: [],
+}

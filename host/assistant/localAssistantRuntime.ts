@@ -182,7 +182,6 @@ export async function probeLocalAssistant(
   return { models: [...new Set(names)].slice(0, 100), host, provider, hasToken: Boolean(token) }
 }
 
-/** By host and port, so that a conversation does not list the models before every question. */
 const installedModels = new Map<string, { models: string[]; at: number }>()
 
 async function assertInstalled(settings: LocalAssistantSettings, { token, signal }: Access): Promise<void> {

@@ -56,3 +56,7 @@ export const isConnectivityFailure = (response: KestavResponse): boolean =>
 /** An answer with one of these statuses, when it is a plain HTTP failure. */
 export const isHttpFailure = (response: KestavResponse, ...statuses: number[]): boolean =>
   !response.ok && response.failure === 'http' && statuses.includes(response.status ?? 0)
+
+/** Nobody may go on offline with what this user was shown. */
+export const endsAccess = (response: KestavResponse): boolean =>
+  endsSession(response) || isHttpFailure(response, 401, 403)

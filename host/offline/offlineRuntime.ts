@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { z } from 'zod'
 import type { Secrets } from '../../platform/types'
 import type { KestavRequest, KestavResponse } from '../../shared/ipc'
-import type { OfflineStatus } from '../../shared/offline'
+import { emptyOfflineStatus, type OfflineStatus } from '../../shared/offline'
 import { atomicWrite, readIfPresent } from '../basics/atomicWrite'
 import { oneAtATime } from '../basics/oneAtATime'
 import { OfflineDatabase } from '../store/offlineDatabase'
@@ -163,16 +163,7 @@ export function createOfflineRuntime({ directory, secrets, serverUrl }: Surround
 
   /** What the page is told when the store cannot be used. */
   function unavailableStatus(): OfflineStatus {
-    return {
-      available: false,
-      lastVerifiedAt: null,
-      lastCachedAt: null,
-      pending: 0,
-      conflicts: 0,
-      syncing: false,
-      error: issue,
-      operations: [],
-    }
+    return { ...emptyOfflineStatus, error: issue }
   }
 
   return {

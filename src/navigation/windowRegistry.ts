@@ -28,9 +28,9 @@ export type WindowDefinition = {
   /** The key after Ctrl, as it is shown: a digit, or "shift+" and a digit. */
   shortcut: string
   accent: 'maroon' | 'azure' | 'violet'
-  /** Without one every signed-in user may open the window. */
+  /** None: open to everyone. */
   permission?: Permission
-  /** Reached through the launcher: no button of its own in the top bar. */
+  /** Only the launcher, search and keys lead there. */
   moreOnly?: true
   compactHeader?: true
 }

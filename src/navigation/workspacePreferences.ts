@@ -38,7 +38,7 @@ export const workspacePreferencesSchema = z.object({
 export type WorkspacePreferences = z.infer<typeof workspacePreferencesSchema>
 export const defaultWorkspacePreferences = (): WorkspacePreferences => workspacePreferencesSchema.parse({})
 
-/** A copy in which the item has changed places with the element `offset` steps away, when there is one. */
+/** The same list at either end, where there is nothing to change places with. */
 export function swapWithNeighbour<Item>(list: readonly Item[], item: Item, offset: number): Item[] {
   const copy = [...list]
   const from = copy.indexOf(item)

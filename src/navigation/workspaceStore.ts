@@ -19,7 +19,7 @@ export type NavigationRequest = { target: NavigationTarget; action?: QuickAction
 const workspaceHistorySchema = z.object({
   /** Newest first, at most one a window. */
   recent: z.array(z.object({ target: navigationTargetSchema, at: z.number() })).max(MAX_RECENT),
-  /** The last place of each window, newest first. */
+  /** One place a window. */
   saved: z.array(navigationTargetSchema).max(WINDOW_IDS.length),
   visits: z.partialRecord(z.enum(WINDOW_IDS), z.int().min(0)),
   /** Windows that are no longer suggested for pinning. */

@@ -17,7 +17,6 @@ type SettingsContent = {
   onClose: () => void
 }
 
-/** Remembers the section for as long as the user stays signed in. */
 export function SettingsWindow({ open, onClose }: { open: boolean; onClose: () => void }) {
   const [selected, setSelected] = useState<SettingsSectionId>('account')
   const target = ShellPanelStore((s) => s.settingsTarget)

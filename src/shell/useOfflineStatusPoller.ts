@@ -1,8 +1,9 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
 import type { OfflineStatus } from '../../shared/offline'
+import { emptyOfflineStatus } from '../../shared/offline'
 import { desktopBridge, isDesktop } from '../api/bridge'
-import { emptyOfflineStatus, OfflineStatusStore } from '../state/offlineStatus'
+import { OfflineStatusStore } from '../state/offlineStatus'
 import { SessionStore } from '../state/session'
 
 const POLL_MS = 2_000

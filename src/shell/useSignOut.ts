@@ -1,8 +1,8 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { desktopBridge, isDesktop } from '../api/bridge'
-import { toApiError } from '../api/errors'
 import { apiClient } from '../api/kestav/client'
 import { toast } from '../state/toasts'
+import { failureMessage } from '../ui/failures'
 import { signOutCompletely } from './sessionLifecycle'
 
 /** By this key the unsaved-work tracker knows that the running write is the sign-out itself. */
@@ -21,6 +21,6 @@ export function useSignOut() {
     onSuccess: (left) => {
       if (left) signOutCompletely(client)
     },
-    onError: (error) => toast.error(toApiError(error).message),
+    onError: (error) => toast.error(failureMessage(error)),
   })
 }

@@ -13,7 +13,7 @@ export type CartLine = {
   key: string
   productId: number
   name: string
-  /** The option's name, else the product's SKU, else its category. */
+  /** What tells two lines of one product apart. */
   detail: string
   imageUrl: string
   /** The option's name; empty for a product without options. */
@@ -21,7 +21,6 @@ export type CartLine = {
   saleMode: SaleMode
   unitPrice: number
   qty: number
-  /** The stock known when the line was made. */
   available: number
   /** Missing: the server chooses where the stock is taken from. */
   storageSource?: CartStorageSource
@@ -53,7 +52,7 @@ type CartContent = {
   editingOrderId: number | null
   /** The key under which this very cart is sent, however often. */
   submissionToken: string | null
-  /** The line that was added or increased last, for its highlight. */
+  /** It flashes once in the cart. */
   lastAdded: { key: string; at: number } | null
 }
 type CartState = CartContent & {
@@ -103,7 +102,7 @@ function newLine(product: PosProduct, color: string, saleMode: SaleMode): CartLi
 }
 
 export const CartStore = create<CartState>()((set, get) => {
-  /** A changed cart is never sent under the key of an earlier attempt. */
+  /** The server would take the new cart for a repetition of the old one. */
   const change = (part: Partial<CartContent>) => set({ ...part, submissionToken: null })
   const changeLine = (key: string, part: Partial<CartLine>) =>
     change({ lines: get().lines.map((line) => (line.key === key ? { ...line, ...part } : line)) })

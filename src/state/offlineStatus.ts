@@ -1,17 +1,5 @@
 import { create } from 'zustand'
-import type { OfflineStatus } from '../../shared/offline'
-
-/** While nobody is signed in, and when the host gives no status. */
-export const emptyOfflineStatus: OfflineStatus = {
-  available: false,
-  lastVerifiedAt: null,
-  lastCachedAt: null,
-  pending: 0,
-  conflicts: 0,
-  syncing: false,
-  error: null,
-  operations: [],
-}
+import { emptyOfflineStatus, type OfflineStatus } from '../../shared/offline'
 
 type OfflineStatusState = { status: OfflineStatus; set: (status: OfflineStatus) => void }
 

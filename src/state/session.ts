@@ -12,7 +12,7 @@ export const signOutMessages = {
 export type SignOutReason = keyof typeof signOutMessages
 
 type SessionState = {
-  /** Unknown until the first session check has answered. */
+  /** Unknown: the server hasn't been asked yet. */
   status: 'unknown' | 'signed_in' | 'signed_out'
   session: Session | null
   reason: SignOutReason | null

@@ -7,7 +7,6 @@ export type SettingsTarget = 'assistant' | 'offline'
 type ShellPanelState = {
   panel: ShellPanel | null
   paletteOpen: boolean
-  /** The section to show when the settings window opens. */
   settingsTarget: SettingsTarget | null
   togglePanel: (panel: ShellPanel) => void
   closePanel: () => void

@@ -25,7 +25,6 @@ export type WindowId = (typeof WINDOW_IDS)[number]
 type WindowModel = {
   /** Null shows the workspace home. */
   active: WindowId | null
-  /** The window that was active before the last change. */
   previous: WindowId | null
   minimized: ReadonlySet<WindowId>
   expanded: boolean

@@ -25,7 +25,7 @@ type DataTableProps<Row extends { id: RowId }> = {
   emptyTitle: string
   emptyHint?: string
   selection?: TableSelection<Row['id']>
-  /** The row shown elsewhere, such as in a drawer. */
+  /** Marked, because its details are open beside the table. */
   activeId?: Row['id'] | null
   onOpen?: (row: Row) => void
   /** What the last cell of a row shows, as a rule an action menu. */

@@ -9,7 +9,6 @@ type IconButtonProps = Omit<ComponentProps<'button'>, 'children' | 'aria-label' 
   size?: 'medium' | 'small'
 }
 
-/** A square button that shows only an icon. */
 export function IconButton({ label, tone, size, className, type = 'button', ...button }: IconButtonProps) {
   return (
     <button

@@ -1,4 +1,3 @@
-/** Stands after a value in a details row. */
 export const PillButton = ({
   label,
   onClick,

@@ -6,7 +6,7 @@ export type RowId = number | string
 /** The ticked rows of a table. They stay ticked when another page shows. */
 export type TableSelection<Id extends RowId = RowId> = {
   selected: ReadonlySet<Id>
-  /** In the order in which they were ticked. */
+  /** The first one ticked stands first. */
   ids: Id[]
   toggle: (id: Id) => void
   setMany: (ids: readonly Id[], on: boolean) => void

@@ -78,7 +78,7 @@ export class OfflineCounting {
     return localSuccess({ session_id, line_id, version: body.version }, 'offline')
   }
 
-  /** The journal, the prepared line and the history change together. */
+  /** One write for all three: a crash in between would count twice or not at all. */
   async save(ticket: Ticket, command: AuditCommand, context: OfflineContext): Promise<KestavResponse> {
     const { body, session_id, key } = command
     const { quantity, notes = '' } = body

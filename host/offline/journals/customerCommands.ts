@@ -4,7 +4,14 @@ import type { RecoveryCommandList, RecoveryRetryResult, SavedCommand } from '../
 import type { Session } from '../../../shared/session'
 import { sha256 } from '../../basics/digest'
 import { oneAtATime } from '../../basics/oneAtATime'
-import { endsSession, isHttpFailure, type JournalHost, type OfflineContext, type Sender } from '../offlineContext'
+import {
+  endsAccess,
+  endsSession,
+  isHttpFailure,
+  type JournalHost,
+  type OfflineContext,
+  type Sender,
+} from '../offlineContext'
 import { type Command, commandAreas, commandText, readCommand } from './commandAreas'
 import { isFinalRefusal, rejected, UNAUTHENTICATED } from './journalReplies'
 import { journalScopes } from './journalScopes'
@@ -55,12 +62,7 @@ export class CustomerCommands {
     }
     const context = this.host.context()
     if (!context || !this.area.isAllowed(context.session, request.path)) return UNAUTHENTICATED
-    const live = await liveSession(
-      this.host,
-      context,
-      sender,
-      (failure) => endsSession(failure) || isHttpFailure(failure, 401, 403),
-    )
+    const live = await liveSession(this.host, context, sender, endsAccess)
     if (!live.ok) return live
     const scope = this.scopeOf(context)
     const saved = await this.save(scope, command, live.session)

@@ -236,7 +236,7 @@ export type CustomerSaveCommand = {
 }
 
 export type InstalmentPlanRequest = {
-  /** Of the draft or plan that was read. */
+  /** The server refuses a change to a newer one. */
   revision: string
   /** How many new instalments. */
   count: number

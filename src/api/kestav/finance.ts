@@ -64,7 +64,7 @@ const financeVoucher = z.object({
   journal: z
     .array(z.object({ id: z.number(), number: z.string(), debit: z.string(), credit: z.string(), amount: z.number() }))
     .optional(),
-  /** The fields with which the voucher was made. */
+  /** To fill the form again when the voucher is corrected. */
   payload: freeRecord.optional(),
 })
 export type FinanceVoucher = z.infer<typeof financeVoucher>

@@ -7,7 +7,7 @@ import { itemsPage, nullableNumber, unwrapSuccessData } from './schemas'
 const balancePosition = z.object({ assets: z.number(), liabilities: z.number(), net_assets: z.number() })
 export type BalancePosition = z.infer<typeof balancePosition>
 
-/** A source of the position that is incomplete or does not match. */
+/** Why the figures can't be trusted yet. */
 const coverageIssue = z.object({ key: z.string(), message: z.string(), amount: z.number() })
 export type CoverageIssue = z.infer<typeof coverageIssue>
 

@@ -401,7 +401,7 @@ const hrCommandResult = z.object({
   remaining: z.number().optional(),
   /** Saved on the device and not yet confirmed. */
   pending: z.boolean().optional(),
-  /** The path of a new public recruitment link. */
+  /** Without the server's address. */
   url: z.string().optional(),
 })
 export type HrCommandResult = z.infer<typeof hrCommandResult>

@@ -23,7 +23,7 @@ export type OrderApiFilters = {
   cities?: string[]
   /** A carrier's name. */
   shipping?: string
-  /** An agent's name, or "none" for orders without one. */
+  /** "none" finds the orders that nobody carries. */
   deliveryAgent?: string
   dateFrom?: string
   dateTo?: string

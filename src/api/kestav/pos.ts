@@ -45,7 +45,7 @@ export type PosProductPage = z.infer<typeof posProductPage>
 
 const posBootstrap = successEnvelope({
   provinces: z.array(z.string()),
-  /** Null: the point of sale has no single operating branch. */
+  /** Null while the user looks at all branches. */
   branch_id: z.int().nullable(),
   can_edit_price: z.boolean(),
   can_print: z.boolean(),

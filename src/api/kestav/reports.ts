@@ -481,5 +481,5 @@ const RECORD_PAGES = {
 } as const
 export type ReportRecordKind = keyof typeof RECORD_PAGES
 
-/** Opens the web application's page of a record that a report names. */
+/** Records have their pages on the server. */
 export const openReportRecord = (kind: ReportRecordKind, id: number) => openServerPage(`${RECORD_PAGES[kind]}${id}`)

@@ -16,7 +16,7 @@ const supplier = z.object({
   opening_balance: z.number(),
   total_debt: z.number(),
   total_paid: z.number(),
-  /** Above 0 the company owes the supplier; below 0 it holds a credit with him. */
+  /** Positive: our debt to him. */
   remaining: z.number(),
   total_purchases: z.number(),
   purchase_count: z.int(),

@@ -2,7 +2,7 @@ import { Ban, ListChecks, type LucideIcon, PanelRightOpen, Truck } from 'lucide-
 import { z } from 'zod'
 import { storedSettings } from '../../state/storedSettings'
 
-/** What the orders window does with a scanned order code. */
+/** The answers to a scan in the orders window. */
 export const SCAN_ACTIONS = [
   { id: 'shipping', label: 'باركود شركة النقل', icon: Truck },
   { id: 'details', label: 'تفاصيل الطلب', icon: PanelRightOpen },

@@ -12,7 +12,6 @@ export const handoverErrorText = (error: unknown): string => (error instanceof E
 /** Collects orders by their codes, each once, in the order in which they were found. */
 export function useFoundOrders(firstIds: readonly number[], onChange: () => void) {
   const [found, setFound] = useState<readonly ShippingOrder[]>([])
-  /** The codes that the last look-up did not find. */
   const [missing, setMissing] = useState<readonly string[]>([])
   const [running, setRunning] = useState(0)
 

@@ -1,11 +1,11 @@
 import { Clock, CreditCard, ExternalLink, Pencil, Printer } from 'lucide-react'
 import { useState } from 'react'
-import { toApiError } from '../../../api/errors'
 import { type OrderRow, orders } from '../../../api/kestav/orders'
 import { useTimeFormat } from '../../../state/timeFormat'
 import { toast } from '../../../state/toasts'
 import { DetailsDrawer } from '../../../ui/DetailsDrawer'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
+import { failureMessage } from '../../../ui/failures'
 import { formatMoney } from '../../../ui/formatMoney'
 import { formatShortDateTime } from '../../../ui/formatShortDateTime'
 import { IconButton } from '../../../ui/IconButton'
@@ -107,7 +107,7 @@ export function OrderDetailsDrawer(props: OrderDetailsDrawerProps) {
         <OrderSections key={orderId} orderId={orderId}>
           <OrderDetailsSection
             details={details}
-            error={error && toApiError(error).message}
+            error={error && failureMessage(error)}
             onRetry={() => void refetch()}
             due={due}
             agent={row?.delivery_agent ?? null}
@@ -132,4 +132,4 @@ function OrderSections({ orderId, children }: { orderId: number; children: React
 }
 
 const openOnServer = (orderId: number) =>
-  void orders.openInKestav(orderId).catch((error: unknown) => toast.error(toApiError(error).message))
+  void orders.openInKestav(orderId).catch((error: unknown) => toast.error(failureMessage(error)))

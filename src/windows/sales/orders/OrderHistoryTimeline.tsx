@@ -1,6 +1,6 @@
-import { toApiError } from '../../../api/errors'
 import { useTimeFormat } from '../../../state/timeFormat'
 import { FailedState } from '../../../ui/FailedState'
+import { failureMessage } from '../../../ui/failures'
 import { formatShortDateTime } from '../../../ui/formatShortDateTime'
 import { useOrderHistory } from './queries'
 
@@ -20,6 +20,6 @@ export function OrderHistoryTimeline({ orderId, active }: { orderId: number; act
         ))}
       </ol>
     )
-  if (error && !events) return <FailedState message={toApiError(error).message} onRetry={() => void refetch()} />
+  if (error && !events) return <FailedState message={failureMessage(error)} onRetry={() => void refetch()} />
   return <p className="k-state">{events ? 'لا توجد حركات مسجلة.' : 'جارٍ تحميل السجل…'}</p>
 }

@@ -4,7 +4,7 @@ import type { OrderApiFilters } from '../../../api/kestav/orders'
 export type OrderFilters = {
   city: string
   shipping: string
-  /** An agent's name, or "none" for orders without one. */
+  /** "none" finds the orders that nobody carries. */
   agent: string
   dateFrom: string
   dateTo: string

@@ -1,13 +1,13 @@
 import { useIsMutating, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { isDesktop } from '../../../api/bridge'
-import { toApiError } from '../../../api/errors'
 import { refreshWhile } from '../../../api/queryClient'
 import { useServerUrl } from '../../../navigation/desktopConfig'
 import { CartStore, cartTotals } from '../../../state/cart'
 import { SessionStore, useScopeChange } from '../../../state/session'
 import { WindowStore } from '../../../state/windows'
 import { ConfirmDialog } from '../../../ui/ConfirmDialog'
+import { failureMessage } from '../../../ui/failures'
 import { formatMoney } from '../../../ui/formatMoney'
 import { SearchField } from '../../../ui/SearchField'
 import { useBarcodeScanner } from '../../../ui/useBarcodeScanner'
@@ -175,7 +175,7 @@ export function PosScreen() {
       </div>
       {start.error && (
         <p className="k-note flex-none" data-tone="danger" role="alert">
-          {toApiError(start.error).message}
+          {failureMessage(start.error)}
         </p>
       )}
       <BranchChoiceBanner branchId={bootstrap?.branch_id} />
@@ -207,7 +207,7 @@ export function PosScreen() {
         <PosProductGrid
           products={products.data}
           loading={products.isFetching}
-          error={products.error && toApiError(products.error).message}
+          error={products.error && failureMessage(products.error)}
           category={category}
           serverUrl={serverUrl}
           onCategory={chooseCategory}

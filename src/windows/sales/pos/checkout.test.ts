@@ -1,9 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { emptyOfflineStatus } from '../../../../shared/offline'
 import { fakeHost, success } from '../../../api/fakeHost'
 import type { PaymentAccount, PosBootstrap, PosProduct } from '../../../api/kestav/pos'
 import { CartStore } from '../../../state/cart'
 import { ConnectionStore } from '../../../state/connection'
-import { emptyOfflineStatus, OfflineStatusStore } from '../../../state/offlineStatus'
+import { OfflineStatusStore } from '../../../state/offlineStatus'
 import { type CheckoutRequest, checkOut, chooseCheckoutAccount } from './checkout'
 
 const product: PosProduct = {

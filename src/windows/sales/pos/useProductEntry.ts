@@ -42,7 +42,6 @@ export function useProductEntry(isSelling: boolean) {
     question,
     add,
     chooseOption: (color: string) => question && enter(question.product, color),
-    /** The confirm of the sale-or-exchange picker. */
     confirmSaleMode: (mode: SaleMode) => {
       if (question?.about === 'mode') addToCart(question.product, question.color, mode)
       ask(null)
