@@ -61,6 +61,8 @@ export function printCounts({ passed, failed, skipped }) {
   console.log(`${passed} passed, ${failed} failed${skipped ? `, ${skipped} skipped` : ''}`)
 }
 
+const SOURCES = ['src', 'host', 'platform', 'shared', 'dev', 'test', 'e2e']
+
 export async function quickChecks() {
   mkdirSync(reports, { recursive: true })
   const checks = [
@@ -68,6 +70,8 @@ export async function quickChecks() {
       asCount(runCheck(`types: ${project}`, bin('tsc'), ['-p', `tsconfig.${project}.json`])),
     ),
     asCount(runCheck('lint and format', bin('biome'), ['ci', '--error-on-warnings', '.'])),
+    // The formatter's linter can't see the types through the bridge's table.
+    asCount(runCheck('forgotten awaits', bin('oxlint'), ['--type-aware', ...SOURCES])),
     unitTests(),
   ]
   return sum(await Promise.all(checks))
