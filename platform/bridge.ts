@@ -12,6 +12,10 @@ export type Bridge = Pick<PageWorld, 'exists' | 'run'> & {
 }
 
 type Call = { id: number; media?: true; group: string; method: string; argument: unknown }
+const isCall = (message: unknown): message is Call => {
+  const { id, media, group, method } = (message ?? {}) as Partial<Call>
+  return typeof id === 'number' && (media === true || (typeof group === 'string' && typeof method === 'string'))
+}
 
 /** Puts the bridge on the page's global scope and answers its calls. */
 export async function openBridge(
@@ -33,15 +37,26 @@ export async function openBridge(
       const bytes = this[key]
       return bytes instanceof Uint8Array ? { [byteMark]: Buffer.from(bytes).toString('base64') } : value
     })
-  const decode = (text: string): Call => JSON.parse(text, text.includes(byteMark) ? unmark : undefined)
-  function unmark(_: string, value: Record<string, string | null> | null) {
+  /** Null for what the bridge has not written: a page's script can send any text. */
+  function decode(text: string): Call | null {
+    try {
+      const message: unknown = JSON.parse(text, text.includes(byteMark) ? unmark : undefined)
+      return isCall(message) ? message : null
+    } catch {
+      return null
+    }
+  }
+  function unmark(_: string, value: Record<string, unknown> | null) {
     const data = value?.[byteMark]
-    if (data === undefined) return value
-    return data === null ? Number.NaN : new Uint8Array(Buffer.from(data, 'base64'))
+    if (data === null) return Number.NaN
+    // Of anything but a text a buffer would be made as large as it says.
+    return typeof data === 'string' ? new Uint8Array(Buffer.from(data, 'base64')) : value
   }
 
   async function answer(text: string, sender: Sender, reply: (text: string) => void) {
-    const { id, media, group, method, argument } = decode(text)
+    const call = decode(text)
+    if (!call) return
+    const { id, media, group, method, argument } = call
     try {
       await held
       const value = await (media ? options.allowMedia() : options.handle(group, method, argument, sender))

@@ -1,10 +1,10 @@
-import { readFile } from 'node:fs/promises'
 import type { BrowserProcess } from './browserProcess'
 import type { Cookies } from './cookies'
 import type { Documents } from './documents'
 import { followWrites } from './foreignWrites'
 import { whenLoaded } from './pageLoad'
 import type { managePages, Page } from './pages'
+import type { Session } from './protocol'
 import type { ChildOptions, ChildWindow } from './types'
 import { placeWindow } from './windowFrame'
 
@@ -22,27 +22,27 @@ type Shell = {
 
 /** Opens windows beside the main one: pages of the server, in its cookie session, and local documents. */
 export function childWindows({ browser, pages, documents, cookies, writes, headless }: Shell): OpenChild {
-  return async ({ url: source, title, width, height, scripts, mayNavigate }) => {
+  return async ({ url: source, title, width, height, scripts, closesWhenDone, mayNavigate }) => {
     const isServerPage = typeof source === 'string'
-    const published = isServerPage ? [] : await publish(source, title, documents)
+    const published = isServerPage ? [] : publish(source, title, documents)
     const url = isServerPage ? new URL(source).href : (published[0] ?? '')
-    const loan = isServerPage ? await cookies.lend(browser) : undefined
-    const cleanUp = async () => {
-      published.forEach(documents.withdraw)
-      await loan?.end().catch(() => {})
-    }
+    const cleanUp = () => published.forEach(documents.withdraw)
 
     let loaded: Promise<void> | undefined
     let page: Page
     try {
       page = await pages.open({
         url,
-        create: () => browser.openWindow(url),
+        create: () => browser.openWindow(url, true),
         mayNavigate: (target) => target.href === url || published.includes(target.href) || mayNavigate(target),
         async prepare(page) {
           const { session } = page
           loaded = whenLoaded(page, url)
-          if (isServerPage) followWrites(page, writes)
+          if (isServerPage) {
+            followWrites(page, writes)
+            // Nobody goes on working in a window of somebody who has left.
+            await cookies.lend(page, () => browser.tell('Target.closeTarget', { targetId: page.id }))
+          }
           // Without a window nobody could answer, and the page would stand still for ever.
           if (headless) {
             session.on('Page.javascriptDialogOpening', () =>
@@ -52,6 +52,7 @@ export function childWindows({ browser, pages, documents, cookies, writes, headl
           await Promise.all([
             session.send('Page.enable'),
             isServerPage && session.send('Network.enable'),
+            closesWhenDone && closeWhenDone(session, () => browser.tell('Target.closeTarget', { targetId: page.id })),
             session.send('Emulation.setScriptExecutionDisabled', { value: !(scripts ?? isServerPage) }),
             placeWindow(session, (workArea) => ({
               width: Math.min(width, workArea.width),
@@ -63,7 +64,7 @@ export function childWindows({ browser, pages, documents, cookies, writes, headl
         },
       })
     } catch (error) {
-      await cleanUp()
+      cleanUp()
       throw error
     }
     const { session } = page
@@ -72,7 +73,6 @@ export function childWindows({ browser, pages, documents, cookies, writes, headl
       browser.tell('Target.closeTarget', { targetId: page.id })
       await closed
     }
-    if (loan) session.on('Page.loadEventFired', () => void loan.takeBack().catch(() => {}))
     try {
       await loaded
     } catch (error) {
@@ -94,10 +94,22 @@ export function childWindows({ browser, pages, documents, cookies, writes, headl
   }
 }
 
+/** Out of reach of the page's own scripts. */
+const DONE_WORLD = 'done'
+const TELL_DONE = `addEventListener('afterprint', () => done(''))
+addEventListener('keydown', ({ key }) => key === 'Escape' && done(''))`
+
+async function closeWhenDone(session: Session, close: () => void) {
+  session.on('Runtime.bindingCalled', ({ name }) => name === 'done' && close())
+  await session.send('Runtime.enable')
+  await session.send('Runtime.addBinding', { name: 'done', executionContextName: DONE_WORLD })
+  await session.send('Page.addScriptToEvaluateOnNewDocument', { source: TELL_DONE, worldName: DONE_WORLD })
+}
+
 /** The first address is the window's page. */
-async function publish(source: Exclude<ChildOptions['url'], string>, title: string, documents: Documents) {
+function publish(source: Exclude<ChildOptions['url'], string>, title: string, documents: Documents): string[] {
   if ('html' in source) return [documents.publish({ type: 'text/html; charset=utf-8', data: source.html })]
-  const pdf = documents.publish({ type: 'application/pdf', data: await readFile(source.pdfFile) }, `${title}.pdf`)
+  const pdf = documents.publish({ type: 'application/pdf', data: source.pdf }, `${title}.pdf`)
   // The viewer within a page: opened directly, the document's own title would replace the window's.
   const viewer = `<!doctype html><meta charset="utf-8"><title>${escapeHtml(title)}</title>
 <style>html, body, embed { width: 100%; height: 100%; margin: 0; overflow: hidden; background: #3b3b40 }</style>

@@ -1,27 +1,39 @@
-import { readFile, rename, writeFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import type { Protocol } from 'devtools-protocol/types/protocol'
 import { Cookie, CookieJar, MemoryCookieStore } from 'tough-cookie'
-import type { Connection } from './protocol'
+import { atomicWrite, eraseFile, removeLeftovers } from './atomicWrite'
+import type { Page } from './pages'
 import type { Secrets } from './types'
 
 const SAVE_AFTER_MS = 500
 
-/** The server's cookies. Those with an expiry outlive the application, encrypted. */
+/**
+ * The server's cookies. Those with an expiry outlive the application, encrypted. Whoever signs out or in ends what the
+ * former user has under way: a late answer changes nothing any more, and pages give and get no more cookies.
+ */
 export type Cookies = {
-  header(url: string): string
-  /** Takes the `Set-Cookie` lines of an answer. */
-  take(lines: string[], url: string): void
+  /** For one request. Taken when it begins, since its answer may come after its user has left. */
+  forRequest(url: string): CookieExchange
   clear(): Promise<void>
-  /** Lets a browser use the cookies too. */
-  lend(browser: Connection): Promise<Loan>
+  /** Lets a page of the server use the cookies, and takes over what it changes; needs the page's network events. */
+  lend(page: Page, onSessionOver?: () => void): Promise<void>
   /** Writes what has changed. */
   flush(): Promise<void>
 }
 
-export type Loan = {
-  /** Takes over what the browser's pages have changed. */
-  takeBack(): Promise<void>
-  end(): Promise<void>
+export type CookieExchange = {
+  header: string
+  /** Takes the `Set-Cookie` lines of the answer. */
+  take(lines: string[]): void
+  /** The same for an answer that begins a new session; done when it is on disk. */
+  begin(lines: string[]): Promise<void>
+}
+
+type Loan = {
+  page: Page
+  /** The values that the page is known to have. */
+  lent: Map<string, string>
+  onSessionOver(): void
 }
 
 export async function openCookies(file: string, secrets: Secrets): Promise<Cookies> {
@@ -30,32 +42,56 @@ export async function openCookies(file: string, secrets: Secrets): Promise<Cooki
   const jar = new CookieJar(store, { looseMode: true, rejectPublicSuffixes: false })
   for (const cookie of await readCookies(file, secrets)) await store.putCookie(cookie)
 
-  const borrowers = new Map<Connection, number>()
-  /** Copies to and from browsers come one after the other, so that an old state never overtakes a new one. */
+  /** Counts who has come and gone. */
+  let turn = 0
+  const loans = new Set<Loan>()
+  /** Copies to and from pages come one after the other, so that an old state never overtakes a new one. */
   let copying: Promise<unknown> = Promise.resolve()
-  const inTurn = <T>(task: () => Promise<T>): Promise<T> => {
-    const turn = copying.then(task)
-    copying = turn.catch(() => {})
-    return turn
+  const inTurn = (loan: Loan, task: () => Promise<void>): Promise<void> => {
+    const copied = copying.then(() => (loans.has(loan) ? task() : undefined))
+    copying = copied.catch(() => {})
+    return copied
   }
-  const copyTo = async (browser: Connection) =>
-    browser.send('Storage.setCookies', { cookies: (await store.getAllCookies()).map(toBrowser) })
-  async function takeBack(browser: Connection) {
-    const { cookies } = await browser.send('Storage.getCookies')
-    for (const cookie of cookies) await store.putCookie(fromBrowser(cookie))
+  const copyTo = (loan: Loan) =>
+    inTurn(loan, async () => {
+      const cookies = (await store.getAllCookies()).map(toBrowser)
+      for (const cookie of cookies) loan.lent.set(nameOf(cookie), cookie.value)
+      await loan.page.session.send('Network.setCookies', { cookies })
+    })
+  const takeBack = (loan: Loan) =>
+    inTurn(loan, async () => {
+      const { cookies } = await loan.page.session.send('Network.getAllCookies')
+      if (!loans.has(loan)) return
+      for (const cookie of cookies) {
+        if (loan.lent.get(nameOf(cookie)) === cookie.value) continue
+        loan.lent.set(nameOf(cookie), cookie.value)
+        await store.putCookie(fromBrowser(cookie))
+        saveSoon()
+      }
+    })
+
+  /** Whatever began before counts for nothing from now on. */
+  function startOver() {
+    turn++
+    isForgotten = true
+    const ended = [...loans]
+    loans.clear()
+    for (const loan of ended) loan.onSessionOver()
     saveSoon()
   }
 
   let saving: NodeJS.Timeout | undefined
+  /** The file still holds a session that is over. */
+  let isForgotten = false
   async function save() {
     if (!saving) return
     clearTimeout(saving)
     saving = undefined
-    if (!secrets.available()) return
+    // A full disk lets nothing be written, but the former session must not come back.
     const lasting = (await store.getAllCookies()).filter((cookie) => cookie.isPersistent())
-    const temporary = `${file}.tmp`
-    await writeFile(temporary, secrets.encrypt(JSON.stringify(lasting)), { mode: 0o600 })
-    await rename(temporary, file)
+    if (isForgotten || !lasting.length) await eraseFile(file)
+    isForgotten = false
+    if (secrets.available() && lasting.length) await atomicWrite(file, secrets.encrypt(JSON.stringify(lasting)))
   }
   let saved: Promise<unknown> = Promise.resolve()
   const flush = () => {
@@ -67,39 +103,49 @@ export async function openCookies(file: string, secrets: Secrets): Promise<Cooki
   }
 
   return {
-    header: (url) => jar.getCookieStringSync(url),
-    take(lines, url) {
-      for (const line of lines) jar.setCookieSync(line, url, { ignoreError: true })
-      if (!lines.length) return
-      saveSoon()
-      for (const browser of borrowers.keys()) void inTurn(() => copyTo(browser)).catch(() => {})
+    forRequest(url) {
+      const begun = turn
+      function take(lines: string[]) {
+        if (begun !== turn || !lines.length) return
+        for (const line of lines) jar.setCookieSync(line, url, { ignoreError: true })
+        saveSoon()
+        for (const loan of loans) void copyTo(loan).catch(() => {})
+      }
+      return {
+        header: jar.getCookieStringSync(url),
+        take,
+        async begin(lines) {
+          if (begun !== turn) return
+          startOver()
+          for (const line of lines) jar.setCookieSync(line, url, { ignoreError: true })
+          await flush()
+        },
+      }
     },
     async clear() {
+      startOver()
       await store.removeAllCookies()
-      saveSoon()
-      await Promise.all([...borrowers.keys()].map((browser) => inTurn(() => browser.send('Storage.clearCookies'))))
       await flush()
     },
-    async lend(browser) {
-      borrowers.set(browser, (borrowers.get(browser) ?? 0) + 1)
-      await inTurn(() => copyTo(browser))
-      return {
-        takeBack: () => inTurn(() => takeBack(browser)),
-        end: () =>
-          inTurn(async () => {
-            const others = (borrowers.get(browser) ?? 1) - 1
-            if (others) borrowers.set(browser, others)
-            else borrowers.delete(browser)
-            await takeBack(browser)
-            if (!others) await browser.send('Storage.clearCookies')
-          }),
-      }
+    async lend(page, onSessionOver = () => {}) {
+      const loan: Loan = { page, lent: new Map(), onSessionOver }
+      loans.add(loan)
+      void page.closed.then(() => loans.delete(loan))
+      const takeSoon = () => void takeBack(loan).catch(() => {})
+      page.session.on('Page.loadEventFired', takeSoon)
+      page.session.on('Network.responseReceivedExtraInfo', ({ headers }) => {
+        if (Object.keys(headers).some((name) => name.toLowerCase() === 'set-cookie')) takeSoon()
+      })
+      await copyTo(loan)
     },
     flush,
   }
 }
 
+const nameOf = ({ name, path }: { name: string; path?: string }) => `${path} ${name}`
+
 async function readCookies(file: string, secrets: Secrets): Promise<Cookie[]> {
+  await removeLeftovers(file)
   try {
     const list: unknown[] = JSON.parse(secrets.decrypt(await readFile(file)))
     return list.flatMap((entry) => Cookie.fromJSON(entry) ?? [])

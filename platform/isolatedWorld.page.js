@@ -8,7 +8,7 @@ export default function connectPage({ developerTools }) {
   addEventListener(
     'desktop-port',
     ({ ports: [port] }) => {
-      port.onmessage = ({ data }) => call(data)
+      port.onmessage = ({ data }) => typeof data === 'string' && call(data)
       globalThis.receive = (text) => port.postMessage(text)
     },
     { once: true },
@@ -17,6 +17,7 @@ export default function connectPage({ developerTools }) {
   for (const type of ['focus', 'blur', 'resize', 'beforeprint', 'afterprint']) {
     addEventListener(type, ({ target }) => target === window && report(type))
   }
+  addEventListener('click', ({ isTrusted }) => isTrusted && report('click'), true)
   report(document.hasFocus() ? 'focus' : 'blur')
   document.addEventListener('visibilitychange', () => report(document.visibilityState))
   // The menu beside the window's buttons offers to move the page into a tab.

@@ -38,11 +38,17 @@ export async function openMainWindow(
   let condition: 'alive' | 'crashed' | 'hung' | 'closed' = 'alive'
   let isPrinting = false
   let isHidden = false
+  /** The user has clicked, and nothing has been opened for it yet. */
+  let isClicked = false
   let mayUnload = false
   let navigation = { url: '', at: 0 }
 
   function follow({ id, session }: Page) {
-    session.on('Page.windowOpen', ({ url }) => options.onNewWindow(url))
+    session.on('Page.windowOpen', ({ url, userGesture }) => {
+      // The gesture alone is not enough: each new page is given one so that it may hold back its closing.
+      if (userGesture && isClicked) options.onNewWindow(url)
+      isClicked = false
+    })
     const noteNavigation = ({ frameId, url }: { frameId: string; url: string }) => {
       if (frameId === id) navigation = { url, at: Date.now() }
     }
@@ -111,6 +117,7 @@ export async function openMainWindow(
           onLost: () => events.emit('pageDestroyed'),
           onReport(event) {
             if (event === 'beforeprint' || event === 'afterprint') isPrinting = event === 'beforeprint'
+            else if (event === 'click') isClicked = true
             else if (event === 'hidden' || event === 'visible') isHidden = event === 'hidden'
             else if (event === 'tab') page.session.tell('PWA.openCurrentPageInApp', { manifestId: APPLICATION_ID })
             else frame.onEvent(event)

@@ -34,11 +34,15 @@ export default function showMessageBox({ kind, message, detail, buttons, default
   globalThis.openMessageBoxes = (globalThis.openMessageBoxes ?? 0) + 1
   return new Promise((resolve) => {
     const answer = (index) => {
+      watcher.disconnect()
       globalThis.openMessageBoxes--
       host.remove()
       focused?.focus?.()
       resolve(index)
     }
+    // A script of the page can take the box away, and nobody could answer it any more.
+    const watcher = new MutationObserver(() => dialog.matches(':modal') || answer(cancelId))
+    watcher.observe(document, { childList: true, subtree: true })
     choices.forEach((button, index) => {
       button.addEventListener('click', () => answer(index))
     })

@@ -36,19 +36,19 @@ async function renderPdf(
   let browser: BrowserProcess | undefined
   try {
     browser = await startBrowser({ profile, headless: true })
-    const loan = await cookies.lend(browser)
-    try {
-      return await print(browser, new URL(url), mayWrite)
-    } finally {
-      await loan.end().catch(() => {})
-    }
+    return await print(browser, new URL(url), cookies, mayWrite)
   } finally {
     await browser?.close()
     await rm(profile, { recursive: true, force: true, maxRetries: 5 })
   }
 }
 
-async function print(browser: BrowserProcess, url: URL, mayWrite: () => boolean): ReturnType<Desktop['renderPdf']> {
+async function print(
+  browser: BrowserProcess,
+  url: URL,
+  cookies: Cookies,
+  mayWrite: () => boolean,
+): ReturnType<Desktop['renderPdf']> {
   const pages = await managePages(browser, async ({ method }) => (isWrite(method) && !mayWrite() ? 'refuse' : null))
   let status = 200
   let loaded!: Promise<void>
@@ -56,13 +56,14 @@ async function print(browser: BrowserProcess, url: URL, mayWrite: () => boolean)
     url: url.href,
     create: () => browser.openWindow(url.href),
     mayNavigate: ({ origin }) => origin === url.origin,
-    async prepare({ id, session, closed }) {
-      loaded = whenLoaded({ id, session, closed }, url.href)
+    async prepare(page) {
+      const { id, session } = page
+      loaded = whenLoaded(page, url.href)
       session.on('Network.responseReceived', ({ type, frameId, response }) => {
         if (type === 'Document' && frameId === id) status = response.status
       })
       session.on('Page.javascriptDialogOpening', () => session.tell('Page.handleJavaScriptDialog', { accept: false }))
-      await Promise.all([session.send('Page.enable'), session.send('Network.enable')])
+      await Promise.all([session.send('Page.enable'), session.send('Network.enable'), cookies.lend(page)])
     },
   })
   await withinTime(LOAD_MS, loaded)

@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type Cookies, openCookies } from './cookies'
+import { fillDisk } from './fullDisk'
 import { openSecrets } from './secrets'
 import { createServerSession } from './serverSession'
 import type { Secrets, ServerSession } from './types'
@@ -35,6 +36,9 @@ afterEach(async () => {
   await rm(folder, { recursive: true })
 })
 
+const cookieIn = (jar: Cookies) => jar.forRequest(address).header
+/** As the next start finds them. */
+const reopen = () => openCookies(join(folder, 'session'), secrets)
 const get = (path: string, timeoutMs = 5_000) => session.request(address + path, { method: 'GET', timeoutMs })
 const post = (body: string) =>
   session.request(`${address}/save`, { method: 'POST', body: Buffer.from(body), timeoutMs: 5_000 })
@@ -49,7 +53,7 @@ test('redirects are reported with their cookies, not followed', async () => {
     contentType: null,
     body: new Uint8Array(),
   })
-  expect(cookies.header(address)).toBe('a=1')
+  expect(cookieIn(cookies)).toBe('a=1')
 })
 
 test('the time-out covers the body, too', async () => {
@@ -97,8 +101,69 @@ test('lasting cookies outlive the application, unless they are cleared', async (
   }
   await get('/login')
   await cookies.flush()
-  const reopened = await openCookies(join(folder, 'session'), secrets)
-  expect(reopened.header(address)).toBe('stays=1')
+  const reopened = await reopen()
+  expect(cookieIn(reopened)).toBe('stays=1')
   await reopened.clear()
-  expect((await openCookies(join(folder, 'session'), secrets)).header(address)).toBe('')
+  expect(cookieIn(await reopen())).toBe('')
+})
+
+/** Answers each request with the session in its path, those to /late when they are released. */
+function sessions(): { late: Promise<void>; release(): void } {
+  let isLate = () => {}
+  let release = () => {}
+  const late = new Promise<void>((resolve) => {
+    isLate = resolve
+  })
+  respond = ({ url = '' }, response) => {
+    const answer = () => response.setHeader('set-cookie', `user=${url.split('/').at(-1)}; Path=/; Max-Age=600`).end()
+    if (url.startsWith('/late/')) {
+      release = answer
+      isLate()
+    } else {
+      answer()
+    }
+  }
+  return { late, release: () => release() }
+}
+const signIn = (user: string) =>
+  session.request(`${address}/login/${user}`, { method: 'POST', timeoutMs: 5_000, startsSession: true })
+
+test.each([
+  { name: 'a sign-out', next: () => session.clearCookies(), cookie: '' },
+  { name: 'the sign-in of another user', next: () => signIn('sara'), cookie: 'user=sara' },
+])('an answer that comes after $name does not bring the former user back', async ({ next, cookie }) => {
+  const { late, release } = sessions()
+  await signIn('ali')
+  const answered = get('/late/ali')
+  await late
+  await next()
+  release()
+  await answered
+  expect(cookieIn(cookies)).toBe(cookie)
+  await cookies.flush()
+  expect(cookieIn(await reopen())).toBe(cookie)
+})
+
+test('who has signed in is on disk before the answer is given', async () => {
+  sessions()
+  await signIn('ali')
+  await signIn('sara')
+  expect(cookieIn(await reopen())).toBe('user=sara')
+})
+
+test('a sign-out lasts on a full disk', async () => {
+  sessions()
+  await signIn('ali')
+  const disk = fillDisk()
+  await session.clearCookies().finally(disk.empty)
+  expect(cookieIn(await reopen())).toBe('')
+})
+
+test('a reply without an end is given up', async () => {
+  const piece = Buffer.alloc(4 * 1024 * 1024)
+  respond = (_, response) => {
+    const pour = () => void response.write(piece, (error) => void (error ?? pour()))
+    pour()
+  }
+  await expect(get('/', 30_000)).rejects.toMatchObject({ name: 'ReplyTooLargeError' })
 })

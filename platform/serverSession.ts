@@ -1,6 +1,5 @@
 import { type IncomingMessage, Agent as PlainAgent, request as plainRequest } from 'node:http'
 import { Agent as SecureAgent, request as secureRequest } from 'node:https'
-import { buffer } from 'node:stream/consumers'
 import { promisify } from 'node:util'
 import { brotliDecompress, gunzip } from 'node:zlib'
 import type { Cookies } from './cookies'
@@ -15,14 +14,25 @@ const reading = { 'http:': new PlainAgent(kept), 'https:': new SecureAgent(kept)
 /** A write gets a fresh connection: on a used one, a reset leaves open whether the server has done it. */
 const writing = { 'http:': new PlainAgent(), 'https:': new SecureAgent() }
 
+/** Many times the longest list and the largest report. A reply beyond it would take the application's memory. */
+const LARGEST_REPLY = 128 * 1024 * 1024
+
+const limits = { maxOutputLength: LARGEST_REPLY }
+const unzip = promisify<Uint8Array, object, Buffer>(gunzip)
+const unbrotli = promisify<Uint8Array, object, Buffer>(brotliDecompress)
 const DECODERS: Record<string, (data: Uint8Array) => Promise<Uint8Array>> = {
-  gzip: promisify(gunzip),
-  br: promisify(brotliDecompress),
+  gzip: (data) => unzip(data, limits),
+  br: (data) => unbrotli(data, limits),
 }
 
 class NetTimeoutError extends Error {
   override name = 'NetTimeoutError'
   override message = 'request timed out'
+}
+
+class ReplyTooLargeError extends Error {
+  override name = 'ReplyTooLargeError'
+  override message = 'the reply is too large'
 }
 
 /** `foreignWrites`: how many writes the server's own pages have under way. */
@@ -50,36 +60,50 @@ async function exchange(url: URL, options: ExchangeOptions, cookies: Cookies): P
   const timer = new AbortController()
   const timeout = setTimeout(() => timer.abort(), options.timeoutMs)
   try {
-    const response = await send(url, options, cookies, timer.signal)
-    cookies.take(response.headers['set-cookie'] ?? [], url.href)
+    const session = cookies.forRequest(url.href)
+    const response = await send(url, options, session.header, timer.signal)
     const { statusCode: status = 0, headers } = response
+    const lines = headers['set-cookie'] ?? []
+    if (options.startsSession && status < 300) await session.begin(lines)
+    else session.take(lines)
     const { location = null } = headers
     if (location !== null && status >= 300 && status < 400) {
       response.destroy()
       const target = URL.canParse(location, url.href) ? new URL(location, url).href : location
       return { status, location: target, contentType: null, body: new Uint8Array() }
     }
-    const raw = await buffer(response)
+    const raw = await readLimited(response)
     const decode = raw.length ? DECODERS[headers['content-encoding'] ?? ''] : undefined
     return { status, location, contentType: headers['content-type'] ?? null, body: decode ? await decode(raw) : raw }
   } catch (error) {
-    throw timer.signal.aborted ? new NetTimeoutError() : error
+    if (timer.signal.aborted) throw new NetTimeoutError()
+    throw (error as NodeJS.ErrnoException).code === 'ERR_BUFFER_TOO_LARGE' ? new ReplyTooLargeError() : error
   } finally {
     clearTimeout(timeout)
   }
 }
 
+async function readLimited(response: IncomingMessage): Promise<Buffer> {
+  const chunks: Buffer[] = []
+  let size = 0
+  for await (const chunk of response as AsyncIterable<Buffer>) {
+    size += chunk.length
+    if (size > LARGEST_REPLY) throw new ReplyTooLargeError()
+    chunks.push(chunk)
+  }
+  return Buffer.concat(chunks)
+}
+
 function send(
   url: URL,
   options: ExchangeOptions,
-  cookies: Cookies,
+  cookie: string,
   signal: AbortSignal,
   isRepeated = false,
 ): Promise<IncomingMessage> {
   const { method, headers, body } = options
   const protocol = url.protocol === 'https:' ? 'https:' : 'http:'
   const isReading = !isWrite(method)
-  const cookie = cookies.header(url.href)
   return new Promise((resolve, reject) => {
     const request = (protocol === 'https:' ? secureRequest : plainRequest)(url, {
       method,
@@ -91,7 +115,7 @@ function send(
     request.on('error', (error: NodeJS.ErrnoException) => {
       // The server closed the kept connection while the request was on its way.
       const wasStale = isReading && request.reusedSocket && error.code === 'ECONNRESET'
-      if (wasStale && !isRepeated) resolve(send(url, options, cookies, signal, true))
+      if (wasStale && !isRepeated) resolve(send(url, options, cookie, signal, true))
       else reject(error)
     })
     request.end(body)

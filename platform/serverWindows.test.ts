@@ -1,6 +1,9 @@
+import { readdir, readFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { OpenChild } from './childWindows'
 import { startTestDesktop, type TestDesktop } from './testDesktop'
 
 /** Signs in at /login; its pages show what cookies came along, and /writer saves until `finishSaving`. */
@@ -26,6 +29,7 @@ beforeAll(async () => {
       finishSaving = () => response.end()
       return
     }
+    if (url === '/invoice') response.setHeader('cache-control', 'max-age=3600')
     if (!response.headersSent) response.setHeader('content-type', 'text/html; charset=utf-8')
     if (url === '/writer') response.end(WRITER)
     else response.end(`<title>فاتورة</title><p>${url} ${headers.cookie ?? 'none'}</p>`)
@@ -41,6 +45,8 @@ afterAll(async () => {
   server.close()
 })
 
+type Child = Awaited<ReturnType<OpenChild>>
+const ESCAPE = { type: 'keyDown', key: 'Escape', code: 'Escape', windowsVirtualKeyCode: 27 } as const
 const window = { title: 'طباعة', width: 600, height: 400, mayNavigate: ({ origin }: URL) => origin === address }
 const arrived = (url: string) => vi.waitFor(() => expect(seen.map((request) => request.url)).toContain(url), 5_000)
 const cookieOf = (url: string) => seen.findLast((request) => request.url === url)?.cookie
@@ -53,6 +59,21 @@ test('a window of the server shares the session in both directions', async () =>
     expect(cookieOf('/after')).toContain('printed=yes')
   })
   await child.close()
+})
+
+test.each([
+  { name: 'Escape', finish: ({ page }: Child) => page.session.send('Input.dispatchKeyEvent', ESCAPE) },
+  {
+    // Without a display nothing is printed.
+    name: 'the end of printing',
+    finish: ({ page }: Child) =>
+      page.session.send('Runtime.evaluate', { expression: "dispatchEvent(new Event('afterprint'))" }),
+  },
+])('a window that is only there to be printed goes with $name', async ({ finish }) => {
+  const options = { ...window, url: `${address}/print`, closesWhenDone: true }
+  const child = (await app.desktop.openChild(options)) as Child
+  await finish(child)
+  await child.closed
 })
 
 test.each([
@@ -94,4 +115,23 @@ test('while the host closes, no window of the server can write', async () => {
   expect(seen.filter(({ url }) => url === '/save')).toHaveLength(1)
   await vi.waitFor(() => expect(session.writesInProgress()).toBe(false))
   await child.close()
+})
+
+test('signing out closes the windows of the server', async () => {
+  const child = await app.desktop.openChild({ ...window, url: `${address}/print` })
+  await app.desktop.session.clearCookies()
+  await child.closed
+  await app.desktop.session.request(`${address}/login`, { method: 'GET', timeoutMs: 5_000 })
+})
+
+test('what was shown to be printed leaves nothing on the disk', async () => {
+  const own = await startTestDesktop()
+  const child = await own.desktop.openChild({ ...window, url: `${address}/invoice` })
+  await child.close()
+  await own.desktop.quit()
+  const profile = join(own.folder, 'data', 'browser')
+  const names = await readdir(profile, { recursive: true, withFileTypes: true })
+  const files = await Promise.all(names.filter((entry) => entry.isFile()).map((f) => readFile(join(f.path, f.name))))
+  expect(files.filter((data) => data.includes('/invoice'))).toEqual([])
+  await own.end()
 })

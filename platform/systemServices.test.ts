@@ -1,12 +1,14 @@
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { spawnSync } from 'node:child_process'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { claimFolder } from './singleInstance'
 import { launchDetached, loginItem, openInSystemBrowser } from './systemServices'
 
 test('a second claim of a folder brings the first holder forward, or waits for it to end', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'claim-'))
+  // Longer than the name of a socket may be.
+  const folder = join(await mkdtemp(join(tmpdir(), 'claim-')), 'x'.repeat(120))
   const comeForward = vi.fn(() => true)
   const release = await claimFolder(folder, comeForward)
   expect(await claimFolder(folder, vi.fn())).toBeNull()
@@ -18,8 +20,26 @@ test('a second claim of a folder brings the first holder forward, or waits for i
   release?.()
   expect(await next).toBeTypeOf('function')
   ;(await next)?.()
-  await rm(folder, { recursive: true })
+  await rm(dirname(folder), { recursive: true })
 })
+
+test.runIf(process.platform === 'linux')(
+  'after a killed application one of two starts takes its place, where nobody else may enter',
+  async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'claim-'))
+    // What a killed application leaves behind.
+    const place = join(folder, 'instance')
+    await mkdir(place, { mode: 0o755 })
+    const listen = `require('net').createServer().listen('${place}/current', () => process.kill(process.pid, 'SIGKILL'))`
+    spawnSync(process.execPath, ['-e', listen])
+    const claims = await Promise.all([claimFolder(folder, () => true), claimFolder(folder, () => true)])
+    expect(claims.filter((release) => release === null)).toHaveLength(1)
+    expect((await stat(place)).mode & 0o777).toBe(0o700)
+    for (const release of claims) release?.()
+    expect(await readdir(place)).toEqual([])
+    await rm(folder, { recursive: true })
+  },
+)
 
 test.runIf(process.platform === 'linux')('start at login is switched on for exactly this command', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'login-'))

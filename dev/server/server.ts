@@ -144,7 +144,9 @@ export async function createDevServer(options: DevServerOptions = {}): Promise<D
     if (fault.before !== undefined) return breakOff(response, fault.before)
     const reply = await answer(request).catch(replyToError)
     if (fault.after !== undefined) return breakOff(response, fault.after)
-    send(response, reply)
+    // Every answer renews the cookie, as with most servers: one that comes late brings back who has left.
+    const renewal = company.sessions.renew(request.headers.cookie)
+    send(response, { ...reply, headers: { ...renewal, ...reply.headers } })
   }
 
   const listener = (incoming: IncomingMessage, response: ServerResponse) => {

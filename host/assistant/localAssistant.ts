@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
+import { atomicWrite, readIfPresent } from '../../platform/atomicWrite'
 import {
   DEFAULT_LOCAL_ASSISTANT,
   type HistoryRow,
@@ -12,7 +13,6 @@ import {
   type localSaveSchema,
   type PublicAssistantSettings,
 } from '../../shared/localAssistant'
-import { atomicWrite, readIfPresent } from '../basics/atomicWrite'
 import { sha256Json } from '../basics/digest'
 import { oneAtATime } from '../basics/oneAtATime'
 import { sendKestavNetworkRequest } from '../server/kestavHttp'

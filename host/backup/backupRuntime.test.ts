@@ -7,6 +7,7 @@ import { flushOfflineWrites, getOfflineStore } from '../offline/offlineRuntime'
 import { setServerUrl } from '../system/config'
 import { exportBackup, restoreBackup } from './backupRuntime'
 
+const key = '["/orders/data",[]]'
 const PASSWORD = 'كلمة حماية طويلة'
 const session = {
   user: { id: 2, name: 'سارة', username: 'sara', role: null },
@@ -50,7 +51,7 @@ test('a backup brings local data back, but only to the account that it came from
   const { value: scope } = store.one<{ value: string }>("SELECT value FROM metadata WHERE key = 'active'") ?? {
     value: '',
   }
-  await store.write(() => store.run("INSERT INTO responses VALUES (?, 'orders', '[1]', 5)", [scope]))
+  await store.write(() => store.run("INSERT INTO responses VALUES (?, ?, '[1]', 5)", [scope, key]))
   expect(await exportBackup(PASSWORD)).toEqual({ saved: true })
   const before = await readdir(join(data.folder, 'offline'))
 
@@ -66,7 +67,7 @@ test('a backup brings local data back, but only to the account that it came from
   expect(await restoreBackup(PASSWORD)).toEqual({ restored: true })
   const restored = await getOfflineStore()
   expect(restored).not.toBe(store)
-  expect(restored.all('SELECT key, body FROM responses')).toEqual([{ key: 'orders', body: '[1]' }])
+  expect(restored.all('SELECT key, body FROM responses')).toEqual([{ key, body: '[1]' }])
   expect(await readdir(join(data.folder, 'offline'))).toHaveLength(before.length + 3)
 
   server.close()

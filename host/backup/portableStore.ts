@@ -1,6 +1,8 @@
 import { z } from 'zod'
+import { uuidSchema } from '../../shared/ipc'
 import { pendingLocalWork } from '../offline/pendingWork'
 import type { OfflineDatabase } from '../store/offlineDatabase'
+import { portableRows } from './portableRecords'
 
 const rowSchema = z.record(z.string(), z.union([z.string(), z.number(), z.null()]))
 type PortableRow = z.infer<typeof rowSchema>
@@ -10,8 +12,9 @@ const portableSchema = z.strictObject({
   version: z.literal(1),
   server: z.string(),
   scope: z.string().regex(/^[0-9a-f]{64}$/),
-  device: z.string(),
-  counter: z.int().min(0),
+  device: uuidSchema,
+  /** Far above any that was ever reached, and far below the end of numbers. */
+  counter: z.int().min(0).max(1e12),
   permissions: z.array(z.string()),
   createdAt: z.iso.datetime({ precision: 3 }),
   tables: z.record(z.string(), z.array(rowSchema)),
@@ -105,10 +108,10 @@ export async function importScoped(
 
 /** A backup comes from outside: its table and column names go into statements only when they are the store's own. */
 function checkTables(store: OfflineDatabase, { scope, tables }: PortableProfile): void {
-  const known = new Set([...scopedTables(store), RESERVATIONS])
   const operations = new Set(tables.operations?.map((row) => row.id))
   for (const [table, rows] of Object.entries(tables)) {
-    if (!known.has(table)) throw new Error('بنية النسخة غير مدعومة')
+    const schema = Object.hasOwn(portableRows, table) ? portableRows[table] : undefined
+    if (!schema) throw new Error('بنية النسخة غير مدعومة')
     const names = columns(store, table)
     for (const row of rows) {
       if (Object.keys(row).length !== names.length || !names.every((name) => Object.hasOwn(row, name))) {
@@ -116,6 +119,7 @@ function checkTables(store: OfflineDatabase, { scope, tables }: PortableProfile)
       }
       const isOwn = table === RESERVATIONS ? operations.has(row.operation_id ?? null) : row.scope === scope
       if (!isOwn) throw new Error('سياق النسخة غير صالح')
+      if (!schema.safeParse(row).success) throw new Error('بنية النسخة غير مدعومة')
     }
   }
 }

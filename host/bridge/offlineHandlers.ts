@@ -22,7 +22,10 @@ export const offline: Handlers['offline'] = {
   },
   async reserveStock(argument) {
     const engine = await offlineEngine()
-    return engine.manageStock('reserve', checked(reserveStockSchema, argument))
+    const status = await engine.manageStock('reserve', checked(reserveStockSchema, argument))
+    // The quota is there for a day without the server, when customers and products come out of the copy.
+    if (!status.snapshot?.capturedAt) engine.downloadSnapshot().catch((error) => engine.recordIssue(error))
+    return status
   },
   returnStock: async () => (await offlineEngine()).manageStock('return'),
   resumeStockRequest: async () => (await offlineEngine()).manageStock('resume'),

@@ -16,9 +16,10 @@ export type PosReceipt = {
   names: string[]
 }
 
-/** Ends when the user has printed or cancelled; the receipt stays open for them to close. */
+/** Ends when the user has printed or cancelled. The till goes on then, so the receipt doesn't stay over it. */
 export async function printLocalPosReceipt(receipt: PosReceipt): Promise<void> {
-  const window = await desktop().openChild({
+  const { openChild, main } = desktop()
+  const window = await openChild({
     url: { html: receiptHtml(receipt) },
     title: 'إيصال البيع المحلي',
     width: 760,
@@ -29,8 +30,10 @@ export async function printLocalPosReceipt(receipt: PosReceipt): Promise<void> {
   try {
     await window.print()
   } catch (error) {
-    await window.close()
     throw new Error(`تعذّرت طباعة الإيصال: ${errorText(error)}`)
+  } finally {
+    await window.close()
+    void main.comeForward().catch(() => {})
   }
 }
 
@@ -78,11 +81,14 @@ th, td { text-align: right; padding: 8px 0; border-bottom: 1px solid #bbb }
 </html>`
 }
 
-const money = (amount: number) => `${amount.toLocaleString('ar-IQ')} د.ع`
+/** With the digits of the receipt's number. */
+const LOCALE = 'ar-IQ-u-nu-latn'
+
+const money = (amount: number) => `${amount.toLocaleString(LOCALE)} د.ع`
 
 /** `hour12: false` would print midnight as 24 in this locale. */
 const dateTime = (at: number, timeFormat: TimeFormat) =>
-  new Date(at).toLocaleString('ar-IQ', { timeZone: 'Asia/Baghdad', hourCycle: timeFormat === '24' ? 'h23' : 'h12' })
+  new Date(at).toLocaleString(LOCALE, { timeZone: 'Asia/Baghdad', hourCycle: timeFormat === '24' ? 'h23' : 'h12' })
 
 const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
 const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (mark) => ESCAPES[mark] ?? mark)

@@ -68,12 +68,16 @@ export async function openPrintWindow(request: PrintRequest): Promise<void> {
   const server = await getServerUrl()
   if (!server) throw new Error('KESTAV server is not configured')
   const page = serverPage(server, printPath(request))
-  await desktop().openChild({
+  const { openChild, main } = desktop()
+  const window = await openChild({
     url: page.href,
     title: TITLES[request.kind],
     width: 980,
     height: 760,
     scripts: true,
+    closesWhenDone: true,
     mayNavigate: (target) => target.origin === page.origin,
   })
+  // The system may have brought another program's window forward, and the next scan with it.
+  void window.closed.then(() => main.comeForward()).catch(() => {})
 }

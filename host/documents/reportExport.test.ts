@@ -1,4 +1,4 @@
-import { access, readFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { ReportExportRequest } from '../../shared/reports'
@@ -78,28 +78,15 @@ test('a sign-in page is never saved as the report', async () => {
   await expect(exportReport(sales)).rejects.toThrow('انتهت الجلسة')
   host.answers.page.url = `${server.url}/login?next=/reports`
   await expect(exportReport({ ...sales, format: 'pdf' })).rejects.toThrow('انتهت الجلسة')
+  host.answers.page.url = 'https://login.example/reports'
+  expect(await exportReport({ ...sales, format: 'pdf' })).toMatchObject({ saved: true })
   host.answers.page = { status: 403, url: '', text: 'ممنوع', pdf: null }
   await expect(exportReport({ ...sales, format: 'pdf' })).rejects.toThrow('ليست لديك صلاحية')
 })
 
-test('a preview’s file lasts as long as its window', async () => {
-  let close = () => {}
-  host.desktop.openChild = async (options) => {
-    host.shown.children.push(options)
-    return { print: async () => {}, close: async () => {}, closed: new Promise((resolve) => (close = resolve)) }
-  }
+test('a preview shows the report in a window of its own', async () => {
   expect(await exportReport({ ...sales, format: 'print' })).toEqual({ saved: false })
-  const { url, title } = host.shown.children[0] ?? {}
-  const { pdfFile } = url as { pdfFile: string }
-  expect(title).toBe('معاينة الطباعة — المبيعات')
-  await access(pdfFile)
-  close()
-  await expect
-    .poll(() =>
-      access(pdfFile).then(
-        () => 'there',
-        () => 'gone',
-      ),
-    )
-    .toBe('gone')
+  expect(host.shown.children).toMatchObject([
+    { url: { pdf: host.answers.page.pdf }, title: 'معاينة الطباعة — المبيعات' },
+  ])
 })

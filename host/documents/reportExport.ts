@@ -1,14 +1,11 @@
-import { randomUUID } from 'node:crypto'
-import { rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { writeFile } from 'node:fs/promises'
 import {
   type ReportExportRequest,
   type ReportExportResult,
   type ReportQuery,
   reportQuerySchema,
 } from '../../shared/reports'
-import { serverPage, withQuery } from '../server/httpCore'
+import { pageOf, serverPage, withQuery } from '../server/httpCore'
 import { getServerUrl } from '../system/config'
 import { desktop } from '../system/desktop'
 
@@ -63,7 +60,14 @@ export async function exportReport(request: ReportExportRequest): Promise<Report
     case 'pdf':
       return save(await renderPdf(url), 'حفظ PDF', request, { name: 'PDF', extensions: ['pdf'] })
     case 'print':
-      await showPrintPreview(request.title, await renderPdf(url))
+      // The user prints from the viewer.
+      await desktop().openChild({
+        url: { pdf: await renderPdf(url) },
+        title: `معاينة الطباعة — ${request.title}`,
+        width: 1100,
+        height: 820,
+        mayNavigate: () => false,
+      })
       return { saved: false }
     default:
       return request.format satisfies never
@@ -101,25 +105,4 @@ async function renderPdf(url: string): Promise<Uint8Array> {
   return page.pdf
 }
 
-const wantsSignIn = (url: string) => /login|change-password/i.test(url)
-
-/** The user prints from the viewer; the file goes with the window. */
-async function showPrintPreview(title: string, pdf: Uint8Array): Promise<void> {
-  const pdfFile = join(tmpdir(), `kestav-print-${randomUUID()}.pdf`)
-  const remove = () =>
-    rm(pdfFile, { force: true }).catch((error) => console.warn('[print] temp PDF not removed', error))
-  try {
-    await writeFile(pdfFile, pdf, { mode: 0o600 })
-    const window = await desktop().openChild({
-      url: { pdfFile },
-      title: `معاينة الطباعة — ${title}`,
-      width: 1100,
-      height: 820,
-      mayNavigate: () => false,
-    })
-    void window.closed.then(remove)
-  } catch (error) {
-    await remove()
-    throw error
-  }
-}
+const wantsSignIn = (url: string) => /login|change-password/.test(pageOf(url))

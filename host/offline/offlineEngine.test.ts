@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { fillDisk } from '../../platform/fullDisk'
 import type { KestavRequest, KestavResponse } from '../../shared/ipc'
 import type { Session } from '../../shared/session'
 import { OfflineDatabase } from '../store/offlineDatabase'
@@ -69,6 +70,20 @@ afterEach(async () => {
   await rm(folder, { recursive: true })
 })
 
+test('a request that times out after a later one was answered is no news', async () => {
+  let timeOut = (_: KestavResponse) => {}
+  answer = new Promise((resolve) => {
+    timeOut = resolve
+  })
+  const hanging = get('/orders/data')
+  await read({ rows: [] }, '/pos/api/products')
+  timeOut({ ok: false, failure: 'timeout' })
+  await hanging
+  expect(engine.offline).toBe(false)
+  await readWithoutServer()
+  expect(engine.offline).toBe(true)
+})
+
 test('without the server the last answer comes at once, marked with its time', async () => {
   await read({ rows: [1] })
   const cachedAt = clock
@@ -132,7 +147,8 @@ test.each([
   { name: 'within the day', passed: 24 * HOUR - 1, maxAge: 90_000, isOpen: true },
   { name: 'a whole day', passed: 24 * HOUR, maxAge: 90_000, isOpen: false },
   { name: "the session's own limit", passed: HOUR, maxAge: 3_600, isOpen: false },
-  { name: 'a clock set back', passed: -1, maxAge: 90_000, isOpen: false },
+  { name: 'a clock put right', passed: -5 * 60_000, maxAge: 90_000, isOpen: true },
+  { name: 'a clock set back', passed: -5 * 60_000 - 1, maxAge: 90_000, isOpen: false },
   { name: 'a session without offline use', passed: 0, maxAge: 0, isOpen: false },
 ])('$name: offline access is open: $isOpen', async ({ passed, maxAge, isOpen }) => {
   await confirm({ ...session, session_max_age_seconds: maxAge })
@@ -168,6 +184,32 @@ test('a refusal ends offline access even when the disk is full', async () => {
   answer = { ok: false, failure: 'http', status: 403 }
   await expect(get('/orders/data')).rejects.toThrow()
   expect(engine.context()).toBeNull()
+})
+
+test('on a full disk the next user finds nothing of the former one open', async () => {
+  const disk = fillDisk()
+  try {
+    await expect(confirm({ ...session, branch: { id: 2, name: 'الكرادة' } })).rejects.toThrow()
+  } finally {
+    disk.empty()
+  }
+  expect(engine.context()).toBeNull()
+})
+
+test('copies of other users go when they are old or too many; what they have saved stays', async () => {
+  const own = engine.context()?.id ?? ''
+  const others = { old: 1, first: clock - 2, second: clock - 1 }
+  await store.write(() => {
+    for (const [id, verified] of Object.entries(others)) {
+      store.run('INSERT INTO contexts SELECT ?, session, ? FROM contexts LIMIT 1', [id, verified])
+      store.run("INSERT INTO responses VALUES (?, 'orders', printf('%.*c', ?, 'x'), 1)", [id, id === 'old' ? 1 : 3e7])
+      store.run("INSERT INTO operations VALUES (?, ?, '{}', 'بيع', 5, 1, 'pending', NULL, NULL)", [id, id])
+    }
+  })
+  await confirm({ ...session, user: { ...session.user, id: 5 } })
+  expect(store.all('SELECT scope FROM responses')).toEqual([{ scope: 'second' }])
+  expect(store.all('SELECT id FROM operations')).toHaveLength(3)
+  expect(store.one('SELECT 1 FROM contexts WHERE id = ?', [own])).toBeDefined()
 })
 
 test('a wrong password ends offline access as well', async () => {

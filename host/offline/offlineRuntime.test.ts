@@ -3,6 +3,7 @@ import { cp, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { fillDisk } from '../../platform/fullDisk'
 import type { KestavResponse } from '../../shared/ipc'
 import { SESSION_PATH } from './offlineContext'
 import { createOfflineRuntime } from './offlineRuntime'
@@ -127,6 +128,22 @@ test('a sign-out holds against late answers and over restarts, until the next si
   await signIn(next)
   expect(await readdir(folder)).not.toContain('access.disabled')
   expect((await start().engine()).context()).not.toBeNull()
+})
+
+test('a sign-out on a full disk lasts, and its trouble is forgotten with the next good write', async () => {
+  const app = start()
+  const engine = await signIn(app)
+  const disk = fillDisk()
+  try {
+    await app.deactivateOffline()
+    await signIn(app).catch(app.recordOfflineIssue)
+  } finally {
+    disk.empty()
+  }
+  expect((await start().engine()).context()).toBeNull()
+  expect(engine.status().error).toBe('تعذّر حفظ بيانات الأوفلاين؛ راجع التخزين المحلي.')
+  await signIn(app)
+  expect([engine.status().error, app.unavailableStatus().error]).toEqual([null, null])
 })
 
 test('killed between marker and store, a sign-out still holds for everybody who asks first', async () => {

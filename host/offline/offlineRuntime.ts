@@ -2,10 +2,10 @@ import { randomBytes } from 'node:crypto'
 import { access, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
+import { atomicWrite, readIfPresent } from '../../platform/atomicWrite'
 import type { Secrets } from '../../platform/types'
 import type { KestavRequest, KestavResponse } from '../../shared/ipc'
 import { emptyOfflineStatus, type OfflineStatus } from '../../shared/offline'
-import { atomicWrite, readIfPresent } from '../basics/atomicWrite'
 import { oneAtATime } from '../basics/oneAtATime'
 import { OfflineDatabase } from '../store/offlineDatabase'
 import { getServerUrl } from '../system/config'
@@ -46,6 +46,10 @@ export function createOfflineRuntime({ directory, secrets, serverUrl }: Surround
     const slot = await currentSlot()
     const store = await OfflineDatabase.open(pathOf(slot.file), await storeKey(slot))
     store.onLoss = recordOfflineIssue
+    store.onSave = () => {
+      issue = null
+      engine?.forgetIssue()
+    }
     return store
   }
 
@@ -142,17 +146,19 @@ export function createOfflineRuntime({ directory, secrets, serverUrl }: Surround
     }
   }
 
-  /** The user signs out or turns to another server. Either the marker or the store's own note is enough later on. */
+  /** The user signs out or turns to another server. Later on the marker is enough, or else the store's own note. */
   async function deactivateOffline(): Promise<void> {
     const known = engine
     const ended = known?.signOut()
-    const marked = inMarkerTurn(() => atomicWrite(marker(), 'signed out'))
-    const outcomes = await Promise.allSettled([marked, ended])
+    const [marked, noted] = await Promise.allSettled([inMarkerTurn(setMarker), ended])
     // An engine that was being made may have looked for the marker too early.
     const made = (await making?.engine.catch(() => undefined)) ?? engine
-    if (made !== known) await made?.signOut()
-    for (const outcome of outcomes) if (outcome.status === 'rejected') throw outcome.reason
+    if (made !== known) await made?.signOut().catch(recordOfflineIssue)
+    if (marked.status === 'rejected' && (!known || noted.status === 'rejected')) throw marked.reason
   }
+
+  /** A full disk takes no text any more, but still an empty file. */
+  const setMarker = () => atomicWrite(marker(), 'signed out').catch(() => atomicWrite(marker(), ''))
 
   /** The server has confirmed a session. Does nothing when the user has signed out since. */
   function enableOfflineAccess(): Promise<void> {

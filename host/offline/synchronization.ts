@@ -49,6 +49,8 @@ async function sendAll(run: SyncRun, waiting: { id: string }[]): Promise<void> {
   for (const { id } of waiting) {
     if (run.device.context()?.id !== run.scope) return
     const operation = await claim(run, id)
+    // The disk may have taken its time, and another user may have come.
+    if (run.device.context()?.id !== run.scope) return
     if (operation && (await send(run, operation)) === 'stop') return
   }
 }

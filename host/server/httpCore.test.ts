@@ -20,7 +20,7 @@ test.each([
   ],
   [
     'any other page',
-    redirect('/home'),
+    redirect('https://login.example/home'),
     '',
     { ok: false, failure: 'http', status: 403, data: { success: false, error: 'ليست لديك صلاحية لهذه الصفحة' } },
   ],

@@ -43,7 +43,7 @@ export const requestHeaders = (request: KestavRequest): Record<string, string> =
 
 /** What a server's answer means. Redirects were not followed: their target tells what the server wants of the user. */
 export function classifyResponse({ status, location, contentType, body }: RawExchange): KestavResponse {
-  if (status === 0 || (status >= 300 && status < 400)) return classifyRedirect(status, location?.toLowerCase() ?? '')
+  if (status === 0 || (status >= 300 && status < 400)) return classifyRedirect(status, location ? pageOf(location) : '')
   const text = Buffer.from(body).toString('utf8')
   const isJson = contentType?.toLowerCase().includes('application/json')
   if (text && !isJson) {
@@ -61,6 +61,13 @@ export function classifyResponse({ status, location, contentType, body }: RawExc
   return status >= 200 && status < 300 ? { ok: true, status, data } : { ok: false, failure: 'http', status, data }
 }
 
+/** Path and query in lower case: they name a page. A server may be called "login.example" and mean nothing by it. */
+export function pageOf(url: string): string {
+  const base = 'http://server'
+  const { pathname, search } = URL.canParse(url, base) ? new URL(url, base) : { pathname: url, search: '' }
+  return (pathname + search).toLowerCase()
+}
+
 function classifyRedirect(status: number, target: string): KestavFailure {
   if (target.includes('change-password')) return { ok: false, failure: 'password_change_required', status }
   if (!target || target.includes('login')) return { ok: false, failure: 'unauthenticated', status }
@@ -72,10 +79,14 @@ function isPasswordChangeBody(data: JsonValue): boolean {
   return data.error === 'password_change_required' || data.code === 'password_change_required'
 }
 
-/** An exchange that gave no answer at all. */
+/** What an exchange without a usable answer means. */
 export function failure(error: unknown): KestavFailure {
-  const timedOut = error instanceof Error && error.name === 'NetTimeoutError'
-  return { ok: false, failure: timedOut ? 'timeout' : 'network', detail: errorText(error) }
+  const name = error instanceof Error ? error.name : ''
+  const kinds: Record<string, KestavFailure['failure']> = {
+    NetTimeoutError: 'timeout',
+    ReplyTooLargeError: 'invalid_response',
+  }
+  return { ok: false, failure: kinds[name] ?? 'network', detail: errorText(error) }
 }
 
 export const errorText = (error: unknown): string => (error instanceof Error ? error.message : String(error))

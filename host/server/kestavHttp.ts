@@ -1,4 +1,6 @@
+import type { ExchangeOptions } from '../../platform/types'
 import type { KestavForm, KestavRequest, KestavResponse } from '../../shared/ipc'
+import { SIGN_IN_PATH } from '../offline/offlineContext'
 import { getServerUrl } from '../system/config'
 import { desktop } from '../system/desktop'
 import {
@@ -32,6 +34,7 @@ export async function sendKestavNetworkRequest(
     headers: requestHeaders(request),
     body: request.body === undefined ? undefined : Buffer.from(JSON.stringify(request.body)),
     timeoutMs: request.timeoutMs ?? DEFAULT_TIMEOUT_MS,
+    startsSession: request.path === SIGN_IN_PATH,
   })
 }
 
@@ -51,12 +54,13 @@ async function exchange(
   method: string,
   url: string,
   path: string,
-  options: { headers: Record<string, string>; body?: Uint8Array; timeoutMs: number },
+  options: Omit<ExchangeOptions, 'method'>,
 ): Promise<KestavResponse> {
   const started = Date.now()
   const response = await desktop()
     .session.request(url, { method, ...options })
-    .then(classifyResponse, failure)
+    .then(classifyResponse)
+    .catch(failure)
   logRequest(method, path, response, started)
   return response
 }

@@ -1,7 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { readdir, rm } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
-import { atomicWriteParts, readIfPresent } from '../basics/atomicWrite'
+import { atomicWriteParts, readIfPresent, removeLeftovers } from '../../platform/atomicWrite'
 import { MemoryDatabase, type Row, type SqlValue } from './memoryDatabase'
 import { SCHEMA } from './offlineSchema'
 import { decryptDatabase, encryptDatabase } from './sealing'
@@ -44,6 +42,8 @@ export class OfflineDatabase {
 
   /** Hears of expendable changes that a failed disk write has undone. */
   onLoss: (error: unknown) => void = () => {}
+  /** The disk has taken a change. */
+  onSave: () => void = () => {}
 
   private constructor(
     private readonly openImage: (image: Uint8Array | null) => MemoryDatabase,
@@ -213,6 +213,7 @@ export class OfflineDatabase {
     this.saved = image
     this.savedVersion = version
     this.saveDuration = performance.now() - started
+    this.onSave()
   }
 
   /** Grows with every changed row. */
@@ -233,11 +234,4 @@ export class OfflineDatabase {
       else this.apply(change)
     }
   }
-}
-
-/** Unfinished copies that a killed process left behind; each is as large as the store. */
-async function removeLeftovers(file: string): Promise<void> {
-  const names = await readdir(dirname(file)).catch(() => [])
-  const leftovers = names.filter((name) => name.startsWith(`${basename(file)}.`) && name.endsWith('.tmp'))
-  await Promise.allSettled(leftovers.map((name) => rm(join(dirname(file), name))))
 }

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { z } from 'zod'
+import { atomicWrite, readIfPresent } from '../../platform/atomicWrite'
 import { type PublicConfig, type RememberedIdentity, serverUrlSchema } from '../../shared/ipc'
-import { atomicWrite, readIfPresent } from '../basics/atomicWrite'
 import { oneAtATime } from '../basics/oneAtATime'
 import { environmentServer, userDataDirectory } from './environment'
 

@@ -6,8 +6,8 @@ import { get } from 'node:https'
 import { release } from 'node:os'
 import { join } from 'node:path'
 import { z } from 'zod'
+import { replaceFile, syncName } from '../../platform/atomicWrite'
 import type { UpdateCheckResult } from '../../shared/channels'
-import { replaceFile } from '../basics/atomicWrite'
 import { getServerUrl } from './config'
 import { desktop } from './desktop'
 import { userDataDirectory } from './environment'
@@ -99,6 +99,7 @@ async function download(): Promise<{ ready: true }> {
       await file.close()
     }
     await replaceFile(part, path)
+    await syncName(path)
   } finally {
     await rm(part, { force: true }).catch((error) => console.warn('[updates] temporary cleanup failed', error.code))
   }

@@ -59,6 +59,13 @@ test('the detail is for developers: the start of the body, "null" for none', () 
   expect(toApiError('plain')).toMatchObject({ kind: 'invalid_response', detail: 'plain' })
 })
 
+test.each([
+  { thrown: 'حصة هذا الجهاز لا تكفي', shows: 'حصة هذا الجهاز لا تكفي' },
+  { thrown: 'invalid print request', shows: 'رد غير متوقع من KESTAV.' },
+])('what the host says for users is shown: $thrown', ({ thrown, shows }) =>
+  expect(toApiError(new Error(thrown)).message).toBe(shows),
+)
+
 test('a listener hears outcomes until it is removed', () => {
   const heard: unknown[] = []
   const stop = onApiOutcome((outcome) => heard.push(outcome))

@@ -68,13 +68,16 @@ export function errorKindForStatus(status: number | undefined): ApiErrorKind {
   }
 }
 
-/** What a failure's body says to the user. Texts without Arabic letters are meant for developers. */
+/** Texts without Arabic letters are meant for developers. */
+const isForUsers = (text: string) => /[\u0600-\u06ff]/.test(text)
+
+/** What a failure's body says to the user. */
 export function serverErrorMessage(body: unknown): { message?: string; code?: string } {
   if (typeof body !== 'object' || body === null) return {}
   const { error, message, msg, code } = body as Record<string, unknown>
   const text = [error, message, msg].find((candidate) => typeof candidate === 'string')
   return {
-    message: typeof text === 'string' && /[\u0600-\u06ff]/.test(text) ? text : undefined,
+    message: typeof text === 'string' && isForUsers(text) ? text : undefined,
     code: typeof code === 'string' ? code : undefined,
   }
 }
@@ -92,24 +95,27 @@ export function apiErrorFromFailure({ failure, status, data, detail }: KestavFai
   return new KestavApiError('unauthenticated', settings)
 }
 
-/** Whatever was thrown, as the error whose message can be shown. */
+/** Whatever was thrown, as the error whose message can be shown. The host says in Arabic why it refused something. */
 export function toApiError(thrown: unknown): KestavApiError {
   if (thrown instanceof KestavApiError) return thrown
-  return new KestavApiError('invalid_response', { detail: thrown instanceof Error ? thrown.message : String(thrown) })
+  const detail = thrown instanceof Error ? thrown.message : String(thrown)
+  return new KestavApiError('invalid_response', { message: isForUsers(detail) ? detail : undefined, detail })
 }
 
 /** Null: the server answered. */
 export type ApiOutcome = KestavApiError | null
-const apiOutcomeListeners = new Set<(outcome: ApiOutcome) => void>()
+/** Also told when the request was sent, by the page's clock. */
+type OutcomeListener = (outcome: ApiOutcome, askedAt: number) => void
+const apiOutcomeListeners = new Set<OutcomeListener>()
 
 /** Calls the listener with the outcome of every server request; returns the way to stop it. */
-export function onApiOutcome(listener: (outcome: ApiOutcome) => void): () => void {
+export function onApiOutcome(listener: OutcomeListener): () => void {
   apiOutcomeListeners.add(listener)
   return () => {
     apiOutcomeListeners.delete(listener)
   }
 }
 
-export function notifyApiOutcome(outcome: ApiOutcome): void {
-  for (const listener of apiOutcomeListeners) listener(outcome)
+export function notifyApiOutcome(outcome: ApiOutcome, askedAt = performance.now()): void {
+  for (const listener of apiOutcomeListeners) listener(outcome, askedAt)
 }

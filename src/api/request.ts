@@ -23,6 +23,8 @@ export type ApiRequest = Omit<KestavRequest, 'query' | 'body'> & {
   /** An entry that is undefined is not sent; an empty text is. */
   query?: Record<string, QueryValue | QueryValue[] | undefined>
   body?: RequestBody
+  /** False for a POST that only asks: the form around it stays unsaved. */
+  saves?: boolean
 }
 
 /** The host refuses a request that holds an undefined member, so they go before it is sent. */
@@ -52,21 +54,27 @@ const isRecord = (value: unknown): value is Record<string, JsonValue> =>
 export const draftScopeOf = (element: Element | null): Element | null =>
   element?.closest('form, dialog, [role="dialog"], [data-draft-scope]') ?? null
 
-function announceSavedForm(scope: Element | null): void {
+export function announceSavedForm(scope: Element | null): void {
   document.dispatchEvent(new CustomEvent('kestav:form-saved', { detail: scope }))
 }
 
 /**
  * The checked data of a reply; a failure is thrown as the page's error. The outcome is announced before the data is
- * checked: an unexpected answer still shows that the server is there. `notify` false announces failures only.
+ * checked: an unexpected answer still shows that the server is there. `notify` false announces failures only. `askedAt`
+ * is when the request was sent, by the page's clock.
  */
-export function parseApiResponse<Data>(reply: KestavResponse, schema: z.ZodType<Data>, notify = true): Data {
+export function parseApiResponse<Data>(
+  reply: KestavResponse,
+  schema: z.ZodType<Data>,
+  notify = true,
+  askedAt = performance.now(),
+): Data {
   if (!reply.ok) {
     const error = apiErrorFromFailure(reply)
-    notifyApiOutcome(error)
+    notifyApiOutcome(error, askedAt)
     throw error
   }
-  if (notify) notifyApiOutcome(reply.source === 'offline' ? new KestavApiError('network') : null)
+  if (notify) notifyApiOutcome(reply.source === 'offline' ? new KestavApiError('network') : null, askedAt)
   const data = schema.safeParse(reply.data)
   if (data.success) return data.data
   throw new KestavApiError('invalid_response', { status: reply.status, detail: data.error.message })
@@ -96,6 +104,7 @@ function tellsOfServer(request: KestavRequest, reply: KestavResponse): boolean {
 
 /** Sends a request through the host and gives back the checked data of its reply. */
 export async function apiRequest<Data>(asked: ApiRequest, schema: z.ZodType<Data>): Promise<Data> {
+  const askedAt = performance.now()
   const request = toKestavRequest(asked)
   const bridge = desktopBridge()
   if (isCustomerCommand(request) && !bridge.customerRecovery) {
@@ -107,9 +116,9 @@ export async function apiRequest<Data>(asked: ApiRequest, schema: z.ZodType<Data
     throw new KestavApiError('refused', { message: 'أعد تشغيل KESTAV المحدث لتفعيل الحفظ الآمن لعمليات المخزون' })
   }
   // Taken now: the focus may move while the request runs.
-  const savedForm = request.method === 'POST' ? draftScopeOf(document.activeElement) : null
+  const savedForm = request.method === 'POST' && asked.saves !== false ? draftScopeOf(document.activeElement) : null
   const reply = await bridge.kestav.request(request)
-  const data = parseApiResponse(reply, schema, tellsOfServer(request, reply))
+  const data = parseApiResponse(reply, schema, tellsOfServer(request, reply), askedAt)
   if (isCustomerCommand(request)) await acknowledgeCustomerCommand(request, reply)
   if ((isAuditCommand(request) || isLocalAuditRetry(request)) && reply.ok && reply.source !== 'offline') {
     await acknowledgeAuditCommand(request, reply)
@@ -160,7 +169,8 @@ async function acknowledgeAuditCommand({ body }: KestavRequest, reply: KestavSuc
 /** Sends a form with its files through the host and gives back the checked data of the reply. */
 export async function submitApiForm<Data>(form: KestavForm, schema: z.ZodType<Data>): Promise<Data> {
   const savedForm = draftScopeOf(document.activeElement)
-  const data = parseApiResponse(await desktopBridge().kestav.submitForm(form), schema)
+  const askedAt = performance.now()
+  const data = parseApiResponse(await desktopBridge().kestav.submitForm(form), schema, true, askedAt)
   announceSavedForm(savedForm)
   return data
 }

@@ -8,10 +8,12 @@ import { WindowStore } from '../state/windows'
 import { isVisible } from '../ui/focusable'
 import { useWorkspaceActivation } from '../windows/workspace/useWorkspaceActivation'
 import { WorkspaceHome } from '../windows/workspace/WorkspaceHome'
+import { useMessageAfterReload } from './messageAfterReload'
 import { OfflineBanner } from './OfflineBanner'
 import { buildPaletteCommands } from './paletteCommands'
 import { usePermittedNavigation } from './permittedNavigation'
 import { QuickSearchPalette } from './QuickSearchPalette'
+import { SigningOutCover } from './SigningOutCover'
 import { useGlobalShortcuts } from './shortcuts'
 import { TopNavigationBar } from './TopNavigationBar'
 import { useDisplayPreferences } from './useDisplayPreferences'
@@ -25,6 +27,7 @@ export function AppFrame() {
   useDisplayPreferences(true)
   useWorkspaceActivation()
   useOperationsAlerts()
+  useMessageAfterReload()
   const paletteOpen = ShellPanelStore((s) => s.paletteOpen)
   const { setPaletteOpen } = ShellPanelStore.getState()
   const { mutate: signOut } = useSignOut()
@@ -58,6 +61,7 @@ export function AppFrame() {
         <AssistantPanel />
       </div>
       <QuickSearchPalette open={paletteOpen} commands={commands} onClose={() => setPaletteOpen(false)} />
+      <SigningOutCover />
     </>
   )
 }

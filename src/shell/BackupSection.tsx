@@ -5,9 +5,14 @@ import { desktopBridge, isDesktop } from '../api/bridge'
 import { LabeledField } from '../ui/LabeledField'
 import { FIELD_INPUT_CLASS } from '../ui/looks'
 import { SettingsNote, SettingsSection } from '../ui/settingsBlocks'
+import { sayAfterReload } from './messageAfterReload'
 import { useHostAction } from './useHostAction'
 
 const MIN_PASSWORD_LENGTH = 12
+const RESTORED = {
+  title: 'استُعيدت النسخة.',
+  body: 'افتح المزامنة لمراجعة العمليات وحصة المخزون قبل العمل دون اتصال.',
+}
 
 /** Saves and restores what this device holds for the user and branch, sealed with a password. */
 export function BackupSection() {
@@ -35,8 +40,10 @@ export function BackupSection() {
     runOnce(async () => {
       const { restored } = await desktopBridge().backup.restore(password)
       if (!restored) return 'أُلغيت الاستعادة.'
+      // The host loads the page anew right after its answer.
+      sayAfterReload(RESTORED)
       await client.resetQueries()
-      return 'استُعيدت النسخة. افتح المزامنة لمراجعة العمليات وحصة المخزون قبل العمل دون اتصال.'
+      return `${RESTORED.title} ${RESTORED.body}`
     })
 
   return (

@@ -29,7 +29,7 @@ export function LauncherRow({ item, rowId, highlighted, onOpen, onHover }: Launc
       <button type="button" className="go" tabIndex={-1} onClick={onOpen}>
         <PageIcon className="i" />
         <span className="k-grow">
-          <b className="k-cut">{label}</b>
+          <b>{label}</b>
           <small className="k-cut">{description}</small>
         </span>
         <ChevronLeft className="i to" />

@@ -7,6 +7,8 @@ import { useTimeFormat } from '../state/timeFormat'
 import { WindowStore } from '../state/windows'
 import { joinClasses } from '../ui/classes'
 import type { Icon } from '../ui/icon'
+import { Sentence } from '../ui/Sentence'
+import { OpenInvoiceStore } from '../windows/sales/orders/openInvoiceStore'
 
 const NOTIFICATION_TONES: Record<NotificationItem['tone'], { icon: Icon; color: string }> = {
   info: { icon: Info, color: 't-azure' },
@@ -44,7 +46,7 @@ export function NotificationsPanel() {
 }
 
 function Notice({ item }: { item: NotificationItem }) {
-  const { tone, title, body, at, read, windowTarget, target } = item
+  const { tone, title, body, at, read, windowTarget, orderId, target } = item
   const { icon: ToneIcon, color } = NOTIFICATION_TONES[tone]
 
   function openWindow(id: NonNullable<typeof windowTarget>) {
@@ -59,9 +61,18 @@ function Notice({ item }: { item: NotificationItem }) {
         <b>{title}</b>
         <time dateTime={new Date(at).toISOString()}>{formatTime(at)}</time>
       </div>
-      <p>{body}</p>
+      <p>
+        <Sentence text={body} />
+      </p>
       {windowTarget && (
-        <button type="button" className="k-link" onClick={() => openWindow(windowTarget)}>
+        <button
+          type="button"
+          className="k-link"
+          onClick={() => {
+            if (orderId) OpenInvoiceStore.getState().open(orderId)
+            openWindow(windowTarget)
+          }}
+        >
           فتح الصفحة
         </button>
       )}

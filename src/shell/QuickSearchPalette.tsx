@@ -3,11 +3,11 @@ import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
 import { useEscape } from '../ui/keyLayers'
 import { Overlay } from '../ui/Overlay'
 import { Presence, useLeaving } from '../ui/Presence'
+import { useReturnFocus } from '../ui/returnFocus'
 import { Scrim } from '../ui/Scrim'
 import { walkList } from '../ui/walkList'
 import type { PaletteCommand } from './paletteCommands'
 import { rankCommands } from './searchText'
-import { useReturnFocus } from './useReturnFocus'
 
 type PaletteContent = { commands: PaletteCommand[]; onClose: () => void }
 
@@ -27,7 +27,7 @@ function OpenPalette({ commands, onClose }: PaletteContent) {
   const listId = useId()
   const leaving = useLeaving(scrim)
   useEscape('shell', !leaving, onClose)
-  useReturnFocus(leaving)
+  useReturnFocus(scrim, leaving)
 
   useEffect(() => {
     const frame = requestAnimationFrame(() => field.current?.focus())

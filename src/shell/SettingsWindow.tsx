@@ -7,9 +7,9 @@ import { IconButton } from '../ui/IconButton'
 import { useEscape } from '../ui/keyLayers'
 import { Overlay } from '../ui/Overlay'
 import { Presence, useLeaving } from '../ui/Presence'
+import { useReturnFocus } from '../ui/returnFocus'
 import { Scrim } from '../ui/Scrim'
 import { SETTINGS_SECTIONS, type SettingsSectionId } from './settingsSections'
-import { useReturnFocus } from './useReturnFocus'
 
 type SettingsContent = {
   selected: SettingsSectionId
@@ -38,7 +38,7 @@ function OpenSettings({ selected, onSelect, onClose }: SettingsContent) {
   const scrim = useRef<HTMLDivElement>(null)
   const leaving = useLeaving(scrim)
   useEscape('shell', !leaving, onClose)
-  useReturnFocus(leaving)
+  useReturnFocus(scrim, leaving)
   useEffect(() => scrim.current?.querySelector<HTMLElement>('[aria-current]')?.focus(), [])
   const sections = SETTINGS_SECTIONS.filter(({ permission }) => !permission || permissions.includes(permission))
   const { id } = sections.find((section) => section.id === selected) ?? SETTINGS_SECTIONS[0]

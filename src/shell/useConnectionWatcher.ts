@@ -14,6 +14,7 @@ export function useConnectionWatcher() {
 
   useEffect(() => {
     const { setStatus } = ConnectionStore.getState()
+    const newsOf = createNewsFilter()
     const lost = () => setStatus('offline')
     // A network is there again; whether the server answers shows with the next request.
     const back = () => setStatus('unreachable')
@@ -25,7 +26,9 @@ export function useConnectionWatcher() {
         if (now.status === 'online') announceReturn(client)
         else if (before.status === 'online') announceLoss()
       }),
-      onApiOutcome((outcome) => followOutcome(client, outcome)),
+      onApiOutcome((outcome, askedAt) => {
+        if (newsOf(outcome, askedAt)) followOutcome(client, outcome)
+      }),
     ]
     return () => {
       window.removeEventListener('offline', lost)
@@ -40,6 +43,19 @@ export function useConnectionWatcher() {
     const probe = setInterval(() => void checkConnection(), CONNECTION_PROBE_MS)
     return () => clearInterval(probe)
   }, [status])
+}
+
+/**
+ * Tells what an outcome is worth: a request that went out before the last answered one, and has now run out of time,
+ * tells of a trouble that is over.
+ */
+export function createNewsFilter(): (outcome: ApiOutcome, askedAt: number) => boolean {
+  let answeredAskedAt = Number.NEGATIVE_INFINITY
+  return (outcome, askedAt) => {
+    if (outcome?.isConnectivity) return askedAt >= answeredAskedAt
+    answeredAskedAt = Math.max(answeredAskedAt, askedAt)
+    return true
+  }
 }
 
 /** Any answer will do: the outcome reaches the watcher like every other. */

@@ -5,6 +5,7 @@ import { desktopBridge, isDesktop } from '../api/bridge'
 import { draftScopeOf } from '../api/request'
 import { CartStore } from '../state/cart'
 import { fieldValue } from '../ui/fieldValue'
+import { PurchaseDraftStore } from '../windows/purchases/purchaseDraftStore'
 import { signOutKey } from './useSignOut'
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
@@ -14,6 +15,9 @@ const NO_DRAFTS = '[data-nontransactional], [role="search"], search, [role="dial
 
 const holdsDraft = (target: EventTarget | null): target is Field =>
   target instanceof Element && target.matches(FIELDS) && !target.closest(NO_DRAFTS) && draftScopeOf(target) !== null
+
+/** Work that is no change of a field, such as the lines of a sale: its element carries this mark. */
+const UNSAVED_WORK = '[data-unsaved-work]'
 
 /** Writes that are no save: the sign-out itself, and the local assistant's settings. */
 const NO_SAVES = [signOutKey, ['workspace', 'assistant-read']].map((key) => JSON.stringify(key))
@@ -38,8 +42,10 @@ function trackUnsavedWork(writes: MutationCache): () => void {
   function evaluate() {
     for (const field of firstValues.keys()) if (!field.isConnected) firstValues.delete(field)
     const isChanged = [...firstValues].some(([field, value]) => fieldValue(field) !== value)
+    const holdsWork = document.querySelector(UNSAVED_WORK) !== null
     const activity: WindowActivity = {
-      dirty: isChanged || CartStore.getState().lines.length > 0,
+      dirty:
+        isChanged || holdsWork || [CartStore, PurchaseDraftStore].some((store) => store.getState().lines.length > 0),
       saving: isSaving(writes),
     }
     const report = JSON.stringify(activity)
@@ -80,7 +86,7 @@ function trackUnsavedWork(writes: MutationCache): () => void {
   document.addEventListener('kestav:form-saved', forget, { signal })
   const content = new MutationObserver(request)
   content.observe(document.body, { childList: true, subtree: true })
-  const stops = [writes.subscribe(request), CartStore.subscribe(request)]
+  const stops = [writes.subscribe(request), CartStore.subscribe(request), PurchaseDraftStore.subscribe(request)]
   request()
   return () => {
     clearTimeout(timer)

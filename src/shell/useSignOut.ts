@@ -1,4 +1,5 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { create } from 'zustand'
 import { desktopBridge, isDesktop } from '../api/bridge'
 import { apiClient } from '../api/kestav/client'
 import { toast } from '../state/toasts'
@@ -8,6 +9,9 @@ import { signOutCompletely } from './sessionLifecycle'
 /** By this key the unsaved-work tracker knows that the running write is the sign-out itself. */
 export const signOutKey = ['auth', 'signout']
 
+/** The user has decided to leave, and the server is being told. */
+export const SigningOutStore = create(() => ({ isSigningOut: false }))
+
 export function useSignOut() {
   const client = useQueryClient()
   return useMutation({
@@ -15,6 +19,7 @@ export function useSignOut() {
     mutationFn: async () => {
       // The host tells the user why not, or asks about unsaved work.
       if (isDesktop() && !(await desktopBridge().lifecycle.confirmLeave())) return false
+      SigningOutStore.setState({ isSigningOut: true })
       await apiClient.auth.signOut()
       return true
     },
@@ -22,5 +27,6 @@ export function useSignOut() {
       if (left) signOutCompletely(client)
     },
     onError: (error) => toast.error(failureMessage(error)),
+    onSettled: () => SigningOutStore.setState({ isSigningOut: false }),
   })
 }

@@ -19,6 +19,8 @@ export type NotificationItem = {
   read?: boolean
   /** The window that a click opens. */
   windowTarget?: WindowId
+  /** The order that the orders window shows then. */
+  orderId?: number
   /** Where a click leads in the HR window. */
   target?: HrTarget
 }

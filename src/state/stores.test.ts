@@ -29,6 +29,18 @@ test('four toasts stand at once, each for its own time', () => {
   expect(standing()).toEqual([])
 })
 
+test('a toast waits while the user points at it', () => {
+  const id = toast.error('1')
+  const { hold } = ToastStore.getState()
+  vi.advanceTimersByTime(4_000)
+  hold(id, true)
+  vi.advanceTimersByTime(60_000)
+  expect(ToastStore.getState().toasts).toHaveLength(1)
+  hold(id, false)
+  vi.advanceTimersByTime(4_200)
+  expect(ToastStore.getState().toasts).toEqual([])
+})
+
 test('the same connection status again keeps its time', () => {
   const { setStatus } = ConnectionStore.getState()
   setStatus('unreachable')

@@ -11,9 +11,12 @@ type ToastState = {
   toasts: Toast[]
   push: (tone: ToastTone, message: string) => number
   dismiss: (id: number) => void
+  /** While held, a toast stays; released, it has its whole time again. */
+  hold: (id: number, held: boolean) => void
 }
 
 let lastId = 0
+const timers = new Map<number, ReturnType<typeof setTimeout>>()
 
 export const ToastStore = create<ToastState>()((set, get) => ({
   toasts: [],
@@ -21,13 +24,23 @@ export const ToastStore = create<ToastState>()((set, get) => ({
     lastId += 1
     const id = lastId
     set(({ toasts }) => ({ toasts: [...toasts, { id, tone, message }].slice(-VISIBLE_TOASTS) }))
-    setTimeout(() => get().dismiss(id), TOAST_MS)
+    get().hold(id, false)
     return id
   },
   dismiss: (id) => {
+    clearTimeout(timers.get(id))
+    timers.delete(id)
     if (get().toasts.some((toast) => toast.id === id)) {
       set(({ toasts }) => ({ toasts: toasts.filter((toast) => toast.id !== id) }))
     }
+  },
+  hold: (id, held) => {
+    clearTimeout(timers.get(id))
+    if (!held)
+      timers.set(
+        id,
+        setTimeout(() => get().dismiss(id), TOAST_MS),
+      )
   },
 }))
 

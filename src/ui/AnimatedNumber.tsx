@@ -5,7 +5,7 @@ import { prefersReducedMotion } from './reducedMotion'
 
 const ANIMATED_NUMBER_MS = 320
 
-/** A whole number that counts from the one shown before to a new one. */
+/** A number that counts, in whole steps, from the one shown before to a new one. */
 export function AnimatedNumber({ value, className }: { value: number; className?: string }) {
   const motion = MotionPreferenceStore((state) => state.motion)
   const [shown, setShown] = useState(value)
@@ -20,7 +20,7 @@ export function AnimatedNumber({ value, className }: { value: number; className?
     const start = performance.now()
     let frame = requestAnimationFrame(function count(now) {
       const part = Math.min(Math.max((now - start) / ANIMATED_NUMBER_MS, 0), 1)
-      show(Math.round(from + (value - from) * (1 - (1 - part) ** 3)))
+      show(part < 1 ? Math.round(from + (value - from) * (1 - (1 - part) ** 3)) : value)
       if (part < 1) frame = requestAnimationFrame(count)
     })
     return () => cancelAnimationFrame(frame)

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { BusyButton } from './BusyButton'
 import { ModalDialog } from './ModalDialog'
 import { RadioGroup, type RadioOption } from './RadioGroup'
+import { Sentence } from './Sentence'
 
 export type Choice<Value> = RadioOption<Value> & { hint?: string }
 
@@ -45,7 +46,11 @@ export function ChoiceDialog<Value extends string | number>({ open, ...props }: 
         </>
       }
     >
-      {description && <p>{description}</p>}
+      {description && (
+        <p>
+          <Sentence text={description} />
+        </p>
+      )}
       {options.length === 0 ? (
         <p>لا توجد خيارات</p>
       ) : (

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { BusyButton } from './BusyButton'
 import { ModalDialog } from './ModalDialog'
+import { Sentence } from './Sentence'
 
 type ConfirmDialogProps = {
   open: boolean
@@ -35,6 +36,8 @@ export const ConfirmDialog = ({
       </>
     }
   >
-    <p>{message}</p>
+    <p>
+      <Sentence text={message} />
+    </p>
   </ModalDialog>
 )

@@ -12,6 +12,8 @@ export const DateField = ({ onChange, className, ...input }: DateFieldProps) => 
   <input
     max="9999-12-31"
     {...input}
+    // On the field itself: what it would inherit is not known yet when the browser decides whether the day comes first.
+    lang="ar"
     type="date"
     className={joinClasses('k-input num', className)}
     onChange={(event) => onChange(event.target.value)}

@@ -1,9 +1,11 @@
 import { X } from 'lucide-react'
 import { type ReactNode, useId, useLayoutEffect, useRef } from 'react'
+import { joinClasses } from './classes'
 import { isVisible } from './focusable'
 import { IconButton } from './IconButton'
 import { useKeyLayer } from './keyLayers'
 import { LEAVING, Presence, useLeaving } from './Presence'
+import { Sentence } from './Sentence'
 
 type DrawerContent = {
   title: string
@@ -14,6 +16,8 @@ type DrawerContent = {
   children: ReactNode
   /** The stacking order in its window: 40 or 45 over another drawer. */
   layer?: number
+  closeLabel?: string
+  className?: string
 }
 
 /** A record's details beside its list, inside the window. */
@@ -23,7 +27,7 @@ export const DetailsDrawer = ({ open, ...content }: DrawerContent & { open: bool
   </Presence>
 )
 
-function OpenDrawer({ title, subtitle, onClose, actions, footer, children, layer }: DrawerContent) {
+function OpenDrawer({ title, subtitle, onClose, actions, footer, children, layer, ...props }: DrawerContent) {
   const drawer = useRef<HTMLElement>(null)
   const body = useRef<HTMLDivElement>(null)
   const titleId = useId()
@@ -42,26 +46,30 @@ function OpenDrawer({ title, subtitle, onClose, actions, footer, children, layer
   return (
     <aside
       ref={drawer}
-      className={leaving ? 'k-drawer leaving' : 'k-drawer'}
+      className={joinClasses('k-drawer', leaving && 'leaving', props.className)}
       style={{ zIndex: layer }}
       {...(leaving ? LEAVING : { role: 'complementary', 'aria-labelledby': titleId })}
     >
       <header>
         <div className="k-grow">
           <h2 id={titleId} className="k-cut">
-            {title}
+            <Sentence text={title} />
           </h2>
-          {subtitle && <p>{subtitle}</p>}
+          {subtitle && (
+            <p>
+              <Sentence text={subtitle} />
+            </p>
+          )}
         </div>
         {actions}
-        <IconButton label="إغلاق التفاصيل" size="small" onClick={onClose}>
+        <IconButton label={props.closeLabel ?? 'إغلاق التفاصيل'} size="small" onClick={onClose}>
           <X className="i s" />
         </IconButton>
       </header>
       <div ref={body} className="body">
         {children}
       </div>
-      {footer && <footer>{footer}</footer>}
+      {footer && <footer data-keep-clear>{footer}</footer>}
     </aside>
   )
 }

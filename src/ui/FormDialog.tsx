@@ -1,9 +1,10 @@
-import { type ComponentProps, type ReactNode, useState } from 'react'
+import { type ComponentProps, type ReactNode, useRef, useState } from 'react'
 import { BusyButton } from './BusyButton'
 import { ConfirmDialog } from './ConfirmDialog'
 import { FormHint } from './FormHint'
 import { FormModal } from './FormModal'
 import { failureMessage, isOutcomeOpen } from './failures'
+import { useIsCorrected } from './useIsCorrected'
 import { useSubmitKey } from './useSubmitKey'
 
 type FormDialogProps = Omit<ComponentProps<typeof FormModal>, 'busy' | 'footer' | 'onSubmit'> & {
@@ -22,6 +23,8 @@ type FormDialogProps = Omit<ComponentProps<typeof FormModal>, 'busy' | 'footer' 
   submitId?: string
   /** Nothing can be sent now, whatever is typed. */
   disabled?: boolean
+  /** The button is off, yet Enter still tries, and the form says why that can't be. */
+  buttonDisabled?: boolean
   onSubmit: () => void
   /** False where Enter leads to the next field, or money is at stake. */
   enterSubmits?: boolean
@@ -53,6 +56,7 @@ export function FormDialog({
   busyLabel = 'جارٍ الحفظ…',
   submitId,
   disabled = false,
+  buttonDisabled = false,
   onSubmit,
   enterSubmits = true,
   hint = 'Ctrl+Enter للحفظ',
@@ -77,6 +81,9 @@ export function FormDialog({
   useSubmitKey(submit)
 
   const failure = refusal === undefined && error ? failureMessage(error) : (refusal ?? null)
+  const hintPlace = useRef<HTMLDivElement>(null)
+  const isCorrected = useIsCorrected(failure, isPending, hintPlace)
+  const said = isCorrected ? null : failure
   const isOpen = outcomeOpen !== undefined && error !== null && isOutcomeOpen(error)
   return (
     <>
@@ -88,7 +95,9 @@ export function FormDialog({
         footer={
           <>
             {tools}
-            <FormHint hint={hint} refusal={failure ?? (tried ? problem : null)} warning={warning} />
+            {/* With its only submit button off, a browser ignores Enter. */}
+            {buttonDisabled && enterSubmits && <button type="submit" hidden />}
+            <FormHint ref={hintPlace} hint={hint} refusal={said ?? (tried ? problem : null)} warning={warning} />
             {cancelLabel && (
               <button type="button" className="k-btn form" disabled={isPending} onClick={close}>
                 {cancelLabel}
@@ -100,7 +109,7 @@ export function FormDialog({
               className="k-btn form primary"
               busy={isPending}
               busyLabel={busyLabel}
-              disabled={disabled}
+              disabled={disabled || buttonDisabled}
             >
               {submitLabel}
             </BusyButton>

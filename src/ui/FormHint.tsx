@@ -1,4 +1,8 @@
+import type { Ref } from 'react'
+import { Sentence } from './Sentence'
+
 type FormHintProps = {
+  ref?: Ref<HTMLDivElement>
   /** How to go on by keyboard. */
   hint: string
   /** Why the last attempt failed. */
@@ -8,11 +12,11 @@ type FormHintProps = {
 }
 
 /** Stands before the buttons of a form. */
-export const FormHint = ({ hint, refusal, warning }: FormHintProps) => (
-  <div className="k-grow">
+export const FormHint = ({ ref, hint, refusal, warning }: FormHintProps) => (
+  <div ref={ref} className="k-grow">
     {(refusal ?? warning) && (
       <p role="alert" className={refusal ? 'k-bad' : 'k-warn'}>
-        {refusal ?? warning}
+        <Sentence text={refusal ?? warning} />
       </p>
     )}
     <p className="text-xs text-ink-faint">{hint}</p>

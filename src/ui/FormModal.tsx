@@ -1,12 +1,14 @@
 import { SquarePen, X } from 'lucide-react'
-import { type ReactNode, type RefObject, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, useEffect, useId, useLayoutEffect, useRef } from 'react'
 import { joinClasses } from './classes'
 import { isVisible, tabStops } from './focusable'
 import { IconButton } from './IconButton'
 import type { Icon } from './icon'
 import { type KeyAnswer, useKeyLayer } from './keyLayers'
 import { Overlay } from './Overlay'
+import { useReturnFocus } from './returnFocus'
 import { Scrim } from './Scrim'
+import { Sentence } from './Sentence'
 
 type FormModalProps = {
   title: string
@@ -86,8 +88,14 @@ export function FormModal({
               <TitleIcon className="i" />
             </span>
             <div className="k-grow">
-              <h2 id={titleId}>{title}</h2>
-              {subtitle && <p>{subtitle}</p>}
+              <h2 id={titleId}>
+                <Sentence text={title} />
+              </h2>
+              {subtitle && (
+                <p>
+                  <Sentence text={subtitle} />
+                </p>
+              )}
             </div>
             {actions}
             <IconButton label={closeLabel} disabled={busy} onClick={onClose}>
@@ -125,20 +133,18 @@ function keepTabInside(event: KeyboardEvent, dialog: HTMLElement | null): KeyAns
 
 /** Moves the focus to the first of these elements, and back to where it was when the form goes. */
 function useFocusInside(dialog: RefObject<HTMLElement | null>, selector: string) {
-  const [before] = useState(() => document.activeElement as HTMLElement | null)
+  const remember = useReturnFocus(dialog)
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
+      remember()
       // On a busy page the user may be at work by now.
       if (dialog.current?.contains(document.activeElement)) return
       const elements = [...(dialog.current?.querySelectorAll<HTMLElement>(selector) ?? [])]
       const first = elements.find(isVisible) ?? dialog.current
       first?.focus()
     })
-    return () => {
-      cancelAnimationFrame(frame)
-      before?.focus({ preventScroll: true })
-    }
-  }, [dialog, selector, before])
+    return () => cancelAnimationFrame(frame)
+  }, [dialog, selector, remember])
 }
 
 /** A field that is disabled while the form is sent loses the focus; after a failure the user goes on from there. */

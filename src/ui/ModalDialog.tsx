@@ -2,7 +2,9 @@ import { type ReactNode, useEffect, useId, useRef } from 'react'
 import { useKeyLayer } from './keyLayers'
 import { Overlay } from './Overlay'
 import { Presence, useLeaving } from './Presence'
+import { useReturnFocus } from './returnFocus'
 import { Scrim } from './Scrim'
+import { Sentence } from './Sentence'
 
 type DialogContent = { title: string; onClose: () => void; children: ReactNode; footer: ReactNode }
 
@@ -23,14 +25,16 @@ function OpenDialog({ title, onClose, children, footer }: DialogContent) {
     onClose()
     return 'taken'
   })
+  const remember = useReturnFocus(scrim, leaving)
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
+      remember()
       const marked = dialog.current?.querySelector<HTMLElement>('[data-autofocus]')
       const first = marked ?? dialog.current?.querySelector('button')
       first?.focus()
     })
     return () => cancelAnimationFrame(frame)
-  }, [])
+  }, [remember])
   return (
     <Overlay>
       <Scrim ref={scrim} leaving={leaving} onPress={onClose}>
@@ -39,7 +43,9 @@ function OpenDialog({ title, onClose, children, footer }: DialogContent) {
           className="k-dialog ask"
           {...(!leaving && { role: 'dialog', 'aria-modal': true, 'aria-labelledby': titleId })}
         >
-          <h2 id={titleId}>{title}</h2>
+          <h2 id={titleId}>
+            <Sentence text={title} />
+          </h2>
           {children}
           <footer>{footer}</footer>
         </div>

@@ -16,6 +16,12 @@ type NumberInputProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'ar
 export function NumberInput({ value, onChange, label, className, placeholder = '0', ...input }: NumberInputProps) {
   /** What the user is typing; null without the focus. */
   const [draft, setDraft] = useState<string | null>(null)
+  const [seenValue, setSeenValue] = useState(value)
+  if (value !== seenValue) {
+    setSeenValue(value)
+    // Changed by somebody else while the user is in the field: what he typed is no longer what will be sent.
+    if (draft !== null && Number(draft) !== value) setDraft(digitsToEdit(value))
+  }
   return (
     <input
       // Fifteen digits are the most that a number holds exactly.
@@ -29,8 +35,7 @@ export function NumberInput({ value, onChange, label, className, placeholder = '
       placeholder={placeholder}
       value={draft ?? (value === 0 ? '' : formatNumber(value))}
       onFocus={(event) => {
-        // A cost may come with a fraction; only an edit changes it.
-        const digits = value === 0 ? '' : String(Math.round(value))
+        const digits = digitsToEdit(value)
         // Selected at once: the first key may come before the next frame, and would be added to the amount.
         flushSync(() => setDraft(digits))
         event.target.select()
@@ -51,3 +56,6 @@ export function NumberInput({ value, onChange, label, className, placeholder = '
     />
   )
 }
+
+/** A cost may come with a fraction; only an edit changes it. */
+const digitsToEdit = (value: number) => (value === 0 ? '' : String(Math.round(value)))

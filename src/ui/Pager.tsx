@@ -22,7 +22,7 @@ export function Pager({ page, totalPages, total, pageSize, noun, onPage, onPageS
   const from = total === 0 ? 0 : (page - 1) * pageSize + 1
   const to = Math.min(page * pageSize, total)
   return (
-    <div className={joinClasses('k-pager', className)} data-nontransactional>
+    <div className={joinClasses('k-pager', className)} data-nontransactional data-keep-clear>
       {onPageSize && (
         <select
           className="k-select"

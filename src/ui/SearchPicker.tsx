@@ -20,11 +20,17 @@ type SearchPickerProps<Option, Key extends QueryKey> = Omit<
   row: (option: Option) => ReactNode
   /** False keeps the list open: this one can't be had. */
   onChoose: (option: Option) => unknown
-  emptyText: string
+  /** Without it the list shows only once something was found. */
+  emptyText?: string
   /** The field stays, without a list: nothing can be chosen now. */
   closed?: boolean
   /** Shorter texts find nothing. */
   shortest?: number
+  delayMs?: number
+  /** The text in the field, for an owner who also fills it in. */
+  typed?: { value: string; onChange: (text: string) => void }
+  /** Enter before the list of that text has come, as a scanner presses it. Without it the key does nothing then. */
+  onEarlyEnter?: (text: string) => void
   align?: ComponentProps<typeof Popover>['align']
   width?: number
   className?: string
@@ -43,21 +49,34 @@ export function SearchPicker<Option extends { id: RowId }, Key extends QueryKey>
   emptyText,
   closed = false,
   shortest = 2,
+  delayMs,
+  typed: ownersText,
+  onEarlyEnter,
   align,
   width = 360,
   className,
   ...field
 }: SearchPickerProps<Option, Key>) {
-  const [text, setText] = useState('')
+  const ownText = useState('')
+  const [text, setText] = ownersText ? [ownersText.value, ownersText.onChange] : ownText
   const [isOpen, setOpen] = useState(false)
+  const [seenText, setSeenText] = useState(text)
+  if (text !== seenText) {
+    setSeenText(text)
+    setOpen(text !== '')
+  }
   const [highlighted, setHighlighted] = useState<Option | null>(null)
   const place = useRef<HTMLDivElement>(null)
   const listId = useId()
   const wanted = text.trim()
-  const search = useDebouncedValue(wanted)
-  const { data, error, isPlaceholderData } = useQuery({ ...find(search), enabled: search.length >= shortest })
-  const shown = isOpen && !closed && search.length >= shortest && wanted.length >= shortest
-  const options = (shown && data) || []
+  const search = useDebouncedValue(wanted, delayMs)
+  const { data, error, isPlaceholderData, isFetching } = useQuery({
+    ...find(search),
+    enabled: search.length >= shortest,
+  })
+  const asked = isOpen && !closed && search.length >= shortest && wanted.length >= shortest
+  const options = (asked && data) || []
+  const shown = asked && (emptyText !== undefined || options.length > 0)
   const current = options.find((option) => option === highlighted) ?? options[0]
   const upToDate = !isPlaceholderData && search === wanted
 
@@ -73,11 +92,9 @@ export function SearchPicker<Option extends { id: RowId }, Key extends QueryKey>
         <SearchField
           {...field}
           label={label}
+          busy={field.busy || (asked && isFetching)}
           value={text}
-          onChange={(typed) => {
-            setText(typed)
-            setOpen(true)
-          }}
+          onChange={setText}
           onFocus={() => setOpen(true)}
           onKeyDown={(event) => {
             // Ctrl+Enter belongs to the form or the till around the field.
@@ -85,6 +102,7 @@ export function SearchPicker<Option extends { id: RowId }, Key extends QueryKey>
             // The Enter of a scanner or of an early hand must not submit the form either.
             if (event.key === 'Enter') event.preventDefault()
             if (event.key === 'Enter' && current && upToDate) choose(current)
+            else if (event.key === 'Enter' && wanted && onEarlyEnter) onEarlyEnter(wanted)
             else walkList(event, { options, current, onMove: setHighlighted, onChoose: choose, homeAndEnd: false })
           }}
           role="combobox"

@@ -22,6 +22,8 @@ type StatCardProps = {
   active?: boolean
   /** Makes the card a button, pressed while active. */
   onClick?: () => void
+  /** The figure shows, but leads nowhere. */
+  disabled?: boolean
 }
 
 /** One figure of a list window. */
@@ -34,6 +36,7 @@ export function StatCard({
   loading,
   active = false,
   onClick,
+  disabled,
 }: StatCardProps) {
   const content = (
     <>
@@ -64,7 +67,7 @@ export function StatCard({
     )
   }
   return (
-    <button type="button" className="k-stat" {...look} aria-pressed={active} onClick={onClick}>
+    <button type="button" className="k-stat" {...look} aria-pressed={active} disabled={disabled} onClick={onClick}>
       {content}
     </button>
   )

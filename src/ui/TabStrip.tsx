@@ -2,6 +2,7 @@ import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { formatNumber } from '../format'
 import { itemByArrow, LEFT_AND_RIGHT } from './arrowKeys'
 import type { Icon } from './icon'
+import { useSidewaysScroll } from './useSidewaysScroll'
 
 export type Tab<Id extends string> = { id: Id; label: string; icon?: Icon; count?: number; disabled?: boolean }
 
@@ -18,6 +19,7 @@ type TabStripProps<Id extends string> = {
 export function TabStrip<Id extends string>({ tabs, value, onChange, label, segment }: TabStripProps<Id>) {
   const strip = useRef<HTMLDivElement>(null)
   const highlight = useRef<HTMLSpanElement>(null)
+  useSidewaysScroll(strip)
   // A new count makes its tab wider.
   const shape = [value, ...tabs.map(({ label, count }) => `${label} ${count}`)].join()
   // biome-ignore lint/correctness/useExhaustiveDependencies: measured anew only when the tabs look different
@@ -29,13 +31,18 @@ export function TabStrip<Id extends string>({ tabs, value, onChange, label, segm
     follow()
     return () => size.disconnect()
   }, [shape])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the chosen tab may stand outside the strip's view
+  useLayoutEffect(() => {
+    const tab = strip.current?.querySelector<HTMLElement>('[aria-selected="true"]')
+    if (strip.current && tab) showInRow(strip.current, tab)
+  }, [value])
 
   function press(event: KeyboardEvent) {
     const next = itemByArrow(event.key, LEFT_AND_RIGHT, tabs, tabs.find(({ id }) => id === value) ?? tabs[0])
     if (!next || next.disabled) return
     event.preventDefault()
     onChange(next.id)
-    strip.current?.querySelector<HTMLElement>(`button[data-tab="${next.id}"]`)?.focus()
+    strip.current?.querySelector<HTMLElement>(`button[data-tab="${CSS.escape(next.id)}"]`)?.focus()
   }
 
   return (
@@ -66,6 +73,13 @@ export function TabStrip<Id extends string>({ tabs, value, onChange, label, segm
       ))}
     </div>
   )
+}
+
+/** Scrolls the row alone, not what it stands in. */
+function showInRow(row: HTMLElement, tab: HTMLElement) {
+  const [place, wanted] = [row.getBoundingClientRect(), tab.getBoundingClientRect()]
+  if (wanted.left < place.left) row.scrollLeft += wanted.left - place.left
+  else if (wanted.right > place.right) row.scrollLeft += wanted.right - place.right
 }
 
 /** It slides only to another tab; with a resized window or a wider count it is in its place at once. */

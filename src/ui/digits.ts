@@ -2,6 +2,10 @@ import type { ClipboardEvent } from 'react'
 
 export const digitsOf = (text: string): string => text.replace(/[^0-9]/g, '')
 
+/** Arabic and Persian digits as Latin ones; all else stays. */
+export const latinDigits = (text: string): string =>
+  text.replace(/[\u0660-\u0669\u06f0-\u06f9]/g, (digit) => String(digit.charCodeAt(0) % 16))
+
 /** The whole amount in a copied text: "1,250.00 د.ع" is 1250. */
 export const wholeAmountOf = (text: string): string => digitsOf(text.replace(/[.,]\d{1,2}(?=\D*$)/, ''))
 

@@ -12,3 +12,6 @@ export const failureMessage = (error: unknown): string =>
 /** The request may have been carried out although no confirmation came. */
 export const isOutcomeOpen = (error: unknown): boolean =>
   !(error instanceof Refusal) && ['network', 'timeout', 'invalid_response', 'server'].includes(toApiError(error).kind)
+
+/** Said after a lost answer to a command that carries no key: sent again, it would be booked twice. */
+export const CHECK_BEFORE_SAVING_AGAIN = 'لم يتأكد وصول نتيجة الحفظ؛ راجع القائمة قبل إعادة الحفظ.'

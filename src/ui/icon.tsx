@@ -1,4 +1,4 @@
-import { ClipboardList, Truck, Undo2 } from 'lucide-react'
+import { ClipboardList, ExternalLink, Truck, Undo2 } from 'lucide-react'
 import type { ComponentType } from 'react'
 
 /** An icon of the set; the class `i` gives it its size and stroke. */
@@ -8,3 +8,4 @@ export type Icon = ComponentType<{ className?: string }>
 export const OrdersIcon: Icon = ({ className = '' }) => <ClipboardList className={`${className} flip`} />
 export const ShippingIcon: Icon = ({ className = '' }) => <Truck className={`${className} flip`} />
 export const ReturnIcon: Icon = ({ className = '' }) => <Undo2 className={`${className} flip`} />
+export const OpenOutsideIcon: Icon = ({ className = '' }) => <ExternalLink className={`${className} flip`} />

@@ -5,9 +5,10 @@ type Command<Body> = { key: string; body: Body }
 
 /**
  * Keeps a command and its key together until the server has said how it ended. After a lost answer the same command is
- * sent again, word for word, so that it is carried out once; any clear answer lets it go.
+ * sent again, word for word, so that it is carried out once; any clear answer lets it go. `isOpen` tells which failures
+ * leave that open.
  */
-export function useFrozenCommand<Body>() {
+export function useFrozenCommand<Body>(isOpen = isOutcomeOpen) {
   const [frozen, setFrozen] = useState<Command<Body> | null>(null)
   return {
     /** The command whose end is not known: its fields can't be changed now. */
@@ -19,7 +20,7 @@ export function useFrozenCommand<Body>() {
         setFrozen(null)
         return result
       } catch (error) {
-        setFrozen(isOutcomeOpen(error) ? command : null)
+        setFrozen(isOpen(error) ? command : null)
         throw error
       }
     },

@@ -1,8 +1,11 @@
-import fs from 'node:fs'
-import { syncBuiltinESMExports } from 'node:module'
+import { join } from 'node:path'
 import { createHandlers } from '../../host/bridge/handlers'
+import { userDataDirectory } from '../../host/system/environment'
 import { protectWindow } from '../../host/system/lifecycle'
 import { Work } from '../../host/system/work'
+import { openCookies } from '../../platform/cookies'
+import { fillDisk } from '../../platform/fullDisk'
+import { createServerSession } from '../../platform/serverSession'
 import { testDesktop } from '../host/testDesktop'
 
 /* The host without a window: its parent process is the page. */
@@ -13,9 +16,9 @@ export type Answer = { id: number; value?: unknown; error?: string }
 export type FullDisk = { fullDiskMs: number }
 
 const { desktop } = testDesktop()
-const { request } = desktop.session
-desktop.session.request = (url, options) =>
-  request(url, { ...options, headers: { ...options.headers, cookie: process.env.KILL_TEST_COOKIE ?? '' } })
+// The real one: who is signed in must outlive a kill, too.
+const cookies = await openCookies(join(userDataDirectory(), 'session'), desktop.secrets)
+desktop.session = createServerSession(cookies, () => 0)
 
 const protection = protectWindow(desktop.main, desktop.dialogs, { isBusy: () => false, flush: async () => {} })
 const handlers = createHandlers(desktop, protection, new Work()) as unknown as Record<
@@ -24,7 +27,11 @@ const handlers = createHandlers(desktop, protection, new Work()) as unknown as R
 >
 
 process.on('message', async (message: Call | FullDisk) => {
-  if ('fullDiskMs' in message) return fillDisk(message.fullDiskMs)
+  if ('fullDiskMs' in message) {
+    const disk = fillDisk()
+    setTimeout(disk.empty, message.fullDiskMs)
+    return
+  }
   const { id, group, method, argument } = message
   const answer = (rest: Omit<Answer, 'id'>) => process.send?.({ id, ...rest })
   try {
@@ -33,16 +40,6 @@ process.on('message', async (message: Call | FullDisk) => {
     answer({ error: String(error) })
   }
 })
-
-const { open } = fs.promises
-function fillDisk(milliseconds: number): void {
-  const setOpen = (replacement: typeof open) => {
-    fs.promises.open = replacement
-    syncBuiltinESMExports()
-  }
-  setOpen(() => Promise.reject(Object.assign(new Error('no space left on device'), { code: 'ENOSPC' })))
-  setTimeout(() => setOpen(open), milliseconds)
-}
 
 // The parent has ended.
 process.on('disconnect', () => process.exit())

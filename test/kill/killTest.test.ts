@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { auditCount, newCustomer, stockTransfer } from './journalOperations'
 import { killTest } from './killTest'
 import { financeDraft, hrRecord, sale, supplierDraft } from './offlineOperations'
+import { severalUsers } from './severalUsers'
 
 const kills = Number(process.env.KILLS ?? 5)
 
@@ -15,4 +16,13 @@ test('whatever is killed, everything that was done reaches the server once', {
   })
   if (process.env.KILLS) console.log(`${kills} kills`, figures)
   expect(figures.commands).toBeGreaterThan(0)
+})
+
+test('however fast users take turns at a device, no command goes out under another name', {
+  timeout: 120_000 + kills * 5_000,
+}, async () => {
+  const { commands, ...wrong } = await severalUsers({ turns: kills * 4, seed: process.env.KILL_SEED ?? 'kestav' })
+  if (process.env.KILLS) console.log(`${commands} commands of several users`)
+  expect(wrong).toEqual({ underOtherNames: [], doubled: [] })
+  expect(commands).toBeGreaterThan(0)
 })

@@ -73,7 +73,7 @@ export async function killTest({
 }): Promise<{ commands: number; attempts: number; finishedLater: number; neverLeft: number }> {
   const server = await createDevServer({ products: 300, orders: 20 })
   const cookie = server.signIn()
-  const host = await KillableHost.start(server.url, cookie)
+  const host = await KillableHost.start(server.url)
   const figures = { commands: 0, attempts: 0, finishedLater: 0, neverLeft: 0 }
   const done: [Operation, User, string][] = []
   let isOver = false
@@ -147,7 +147,7 @@ export async function killTest({
   }
 
   try {
-    await checkSession()
+    await host.signIn(server, 'zainab.k')
     const working = Promise.all(operations.map(work))
     const lives = new Random(seed)
     const killing = async () => {

@@ -3,7 +3,10 @@ import { mkdtemp, rm, symlink } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'esbuild'
+import type { DevServer } from '../../dev/server/server'
+import { SIGN_IN_PATH } from '../../host/offline/offlineContext'
 import { type Bridge, operations } from '../../shared/channels'
+import type { KestavRequest } from '../../shared/ipc'
 import type { Answer, Call, FullDisk } from './hostProcess'
 
 const root = join(import.meta.dirname, '..', '..')
@@ -24,7 +27,7 @@ export class KillableHost {
     this.running = this.start()
   }
 
-  static async start(serverUrl: string, cookie: string): Promise<KillableHost> {
+  static async start(serverUrl: string): Promise<KillableHost> {
     const folder = await mkdtemp(join(tmpdir(), 'kestav-kill-'))
     // The packages stay where they are.
     await symlink(join(root, 'node_modules'), join(folder, 'node_modules'), 'junction')
@@ -43,8 +46,14 @@ export class KillableHost {
     return new KillableHost(folder, {
       KESTAV_USER_DATA_DIR: join(folder, 'data'),
       KESTAV_SERVER_URL: serverUrl,
-      KILL_TEST_COOKIE: cookie,
     })
+  }
+
+  /** Tries until it has worked: the host may be killed, or its disk full. */
+  async signIn({ company }: DevServer, username: string): Promise<void> {
+    const body = { tenant_slug: company.slug, username, password: company.password }
+    const login: KestavRequest = { method: 'POST', path: SIGN_IN_PATH, body }
+    while (!(await this.bridge.kestav.request(login).catch(() => null))?.ok);
   }
 
   /** Waits until the page has made so many more calls. */

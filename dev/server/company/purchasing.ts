@@ -58,8 +58,11 @@ export interface SupplierPayment {
   created_at: string
 }
 
-export const purchaseTotal = (purchase: Purchase) =>
-  sum(purchase.items, (item) => item.quantity * item.unit_cost) - purchase.discount + purchase.shipping
+/** Costs may have a fraction; sums of them carry a trace of its binary form, which would leave a debt of nothing. */
+export const exactly = (amount: number) => Math.round(amount * 1_000) / 1_000
+
+export const purchaseTotal = (purchase: Pick<Purchase, 'items' | 'discount' | 'shipping'>) =>
+  exactly(sum(purchase.items, (item) => item.quantity * item.unit_cost) - purchase.discount + purchase.shipping)
 
 export const purchasePaid = (company: Company, purchase: Purchase) =>
   sum(
@@ -69,14 +72,18 @@ export const purchasePaid = (company: Company, purchase: Purchase) =>
 
 /** Above 0: the company owes the supplier. */
 export const supplierBalance = (company: Company, supplier: Supplier) =>
-  supplier.opening_balance +
-  sum(
-    company.purchases.rows.filter(({ supplier_id, status }) => supplier_id === supplier.id && status === 'confirmed'),
-    purchaseTotal,
-  ) -
-  sum(
-    company.supplierPayments.rows.filter((payment) => payment.supplier_id === supplier.id),
-    (payment) => payment.amount,
+  exactly(
+    supplier.opening_balance +
+      sum(
+        company.purchases.rows.filter(
+          ({ supplier_id, status }) => supplier_id === supplier.id && status === 'confirmed',
+        ),
+        purchaseTotal,
+      ) -
+      sum(
+        company.supplierPayments.rows.filter((payment) => payment.supplier_id === supplier.id),
+        (payment) => payment.amount,
+      ),
   )
 
 /** Brings a draft's goods into the branch and owes the supplier for them. */

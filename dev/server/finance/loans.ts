@@ -107,7 +107,7 @@ export function showLoan(company: Company, loan: Loan) {
             ? 'overdue'
             : total(paid) > 0
               ? 'partial'
-              : 'pending',
+              : 'active',
     })),
     schedule_history,
     salary_deductions: loan.salary_deductions ?? [],

@@ -156,10 +156,10 @@ export const showCommission = (company: Company, { original_id, ...commission }:
   calculation: { invoice_total: totalOf(company.orders.get(commission.invoice_id)) },
 })
 
-export function commissionsDue(company: Company, personId?: number) {
+export function commissionsDue(company: Company, people: ReadonlySet<number>) {
   const total = (status: Commission['status']) =>
     sum(allCommissions(company), (commission) =>
-      commission.status === status && (!personId || commission.person_id === personId) ? remainingOf(commission) : 0,
+      commission.status === status && people.has(commission.person_id) ? remainingOf(commission) : 0,
     )
   return { commission_due: total('approved'), commission_pending: total('pending') }
 }

@@ -159,9 +159,7 @@ function overview(call: Call) {
     salaries: seesPay ? sum(salaries, (row) => row.net) : null,
     salary_paid: seesPay ? sum(salaries, (row) => row.paid) : null,
     advances: call.can('hr.advance.view') ? sum(advances, (remaining) => remaining) : null,
-    commissions: call.can('hr.commission.view')
-      ? sum(people, (person) => commissionsDue(company, person.id).commission_due)
-      : null,
+    commissions: call.can('hr.commission.view') ? commissionsDue(company, ids).commission_due : null,
   }
 }
 

@@ -353,7 +353,7 @@ export const peopleCommands = {
       settlement: {
         approved_salary_due: salaryDue(company, person.id),
         advance_remaining,
-        ...commissionsDue(company, person.id),
+        ...commissionsDue(company, new Set([person.id])),
         earned_payroll: { net: workedUntil(company, person, sent.ends_on) },
         note: sent.settlement_note,
       },

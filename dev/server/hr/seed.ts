@@ -54,6 +54,30 @@ function seedFiles(company: Company, random: Random) {
     })
 }
 
+/** More people for a larger company, or one of whom nothing is known yet. They work by day, from today on. */
+export function addStaff(company: Company, count: number, branch_id = 1): Person[] {
+  const { files, shifts, assignments } = hrOf(company)
+  const joined_on = today(company)
+  const shift_id = shifts.rows.find((shift) => shift.branch_id === branch_id)?.id ?? 0
+  return Array.from({ length: count }, () => {
+    const person = company.people.add({
+      code: '',
+      name: '',
+      phone: '',
+      job_title: 'بائع',
+      branch_id,
+      department: '',
+      joined_on,
+      salary: 750_000,
+      employee_id: null,
+    })
+    Object.assign(person, { code: `N-${person.id}`, name: `موظف جديد ${person.id}` })
+    files.set(person.id, newFile(company))
+    assignments.push({ person_id: person.id, shift_id, effective_from: joined_on })
+    return person
+  })
+}
+
 const EVERY_DAY_BUT_FRIDAY = [0, 1, 2, 3, 5, 6]
 
 function seedShifts(company: Company) {

@@ -30,6 +30,18 @@ export class Sessions {
     return session && session.expiresAt > this.now().getTime() ? session : null
   }
 
+  /** Prolongs the session, if there is one, and gives the headers that tell its client. */
+  renew(cookieHeader: string | undefined): Record<string, string> {
+    const session = this.of(cookieHeader)
+    if (!session) return {}
+    session.expiresAt = this.now().getTime() + this.maxAgeSeconds * 1000
+    return { 'set-cookie': this.lineOf(`${COOKIE}=${tokenIn(cookieHeader)}`) }
+  }
+
+  lineOf(cookie: string): string {
+    return `${cookie}; Path=/; HttpOnly; SameSite=Lax; Max-Age=${this.maxAgeSeconds}`
+  }
+
   end(cookieHeader: string | undefined) {
     this.byToken.delete(tokenIn(cookieHeader))
   }

@@ -43,6 +43,11 @@ function filtered(call: Call): StockMovement[] {
 
 const DOCUMENT_KINDS = ['invoice', 'purchase', 'inventory_count', 'stock_transfer']
 
+function sourceOf({ document, type }: StockMovement) {
+  if (!document) return { source_type: type === 'adjustment' ? 'direct_stock_change' : null, source_id: null }
+  return { source_type: document.kind === 'writeoff' ? 'inventory_writeoff' : document.kind, source_id: document.id }
+}
+
 function record(call: Call, movement: StockMovement) {
   const { company } = call
   const { document, change, balance_after } = movement
@@ -71,9 +76,8 @@ function record(call: Call, movement: StockMovement) {
     balance_basis: movement.option ? 'option' : 'product',
     actor_name: company.userName(movement.user_id) || null,
     reason: movement.description,
-    source_type: document?.kind ?? null,
-    source_id: document?.id ?? null,
-    can_open_source: kind !== null,
+    ...sourceOf(movement),
+    can_open_source: kind !== null || document?.kind === 'writeoff',
     document_kind: kind,
     document_id: kind && document ? document.id : null,
     reversal: movement.type === 'return',
@@ -119,7 +123,7 @@ const rows = (call: Call, most: number) =>
 
 function exportTable(call: Call) {
   const cell = (value: string | number | null) => `"${String(value ?? '').replaceAll('"', '""')}"`
-  const lines = [COLUMNS, ...rows(call, 10_000)].map((row) => row.map(cell).join(','))
+  const lines = [COLUMNS, ...rows(call, Number.POSITIVE_INFINITY)].map((row) => row.map(cell).join(','))
   return {
     content: `\uFEFF${lines.join('\r\n')}`,
     filename: `inventory-activity-${businessDate(call.company.now())}.csv`,
@@ -129,6 +133,6 @@ function exportTable(call: Call) {
 function print(call: Call) {
   return printPage(call.company, {
     title: 'سجل حركة المخزون',
-    table: { columns: COLUMNS, rows: rows(call, 1_000).map((row) => row.map((value) => value ?? '')) },
+    table: { columns: COLUMNS, rows: rows(call, 10_000).map((row) => row.map((value) => value ?? '')) },
   })
 }

@@ -391,9 +391,9 @@ function lineRecord(call: Call, audit: Audit, line: Line): AuditLine {
   }
 }
 
-function paged<Row, Shown>(call: Call, found: readonly Row[], show: (row: Row) => Shown) {
+function paged<Row, Shown>(call: Call, found: readonly Row[], show: (row: Row) => Shown, usualSize = 25) {
   const page = Math.max(1, call.query.number('page') ?? 1)
-  const page_size = Math.min(200, Math.max(1, call.query.number('page_size') ?? 25))
+  const page_size = Math.min(200, Math.max(1, call.query.number('page_size') ?? usualSize))
   const items = found.slice((page - 1) * page_size, page * page_size).map(show)
   const total_pages = Math.max(1, Math.ceil(found.length / page_size))
   return { items, page, page_size, total: found.length, total_pages }
@@ -425,7 +425,7 @@ function lines(call: Call) {
   }
   const inScope = [...audit.lines.values()].filter(isWanted)
   const found = query.flag('exact')
-    ? inScope.filter(({ product }) => product.barcode === typed || product.sku === typed)
+    ? inScope.filter(({ product }) => [product.barcode, product.sku, String(product.id)].includes(typed))
     : search(
         inScope,
         typed,
@@ -487,7 +487,7 @@ function movements(call: Call) {
 function history(call: Call) {
   const lineId = call.query.number('line_id')
   const found = auditOf(call).history.filter((entry) => !lineId || entry.line_id === lineId)
-  const { total_pages: _, ...page } = paged(call, found.toReversed(), (entry) => entry)
+  const { total_pages: _, ...page } = paged(call, found.toReversed(), (entry) => entry, 30)
   return page
 }
 
@@ -759,7 +759,7 @@ function investigate(company: Company, audit: Audit, line: Line): AuditInvestiga
               references: orders.map((order) => ({
                 kind: 'invoice',
                 id: order.id,
-                number: `#${order.id}`,
+                number: String(order.id),
                 status: order.status,
               })),
             },
@@ -786,7 +786,7 @@ function investigate(company: Company, audit: Audit, line: Line): AuditInvestiga
   }
 }
 
-/** From the place with too much to the one with too little. */
+/** From where the pieces are missing to where they turned up. */
 function draftFromDifference(call: Call, audit: Audit, line: Line) {
   call.need('can_manage_inventory', 'edit_current_stock')
   expectStatus(audit, 'counting', 'pending_review')

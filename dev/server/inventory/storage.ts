@@ -83,8 +83,8 @@ const storageOf = partOf((company) => {
   return { places, held, transfers: new Table<Transfer>() }
 })
 
-/** Pieces that have left one place and not reached the other. */
-const ON_THE_WAY = 0
+/** Stands for a place that holds the pieces which have left one of the branch's places and not reached the other. */
+const onTheWay = (branchId: number) => -branchId
 
 function changeHeld(company: Company, placeId: number | null, option: ProductOption, change: number) {
   if (placeId === null) return
@@ -99,7 +99,7 @@ function quantityAt(company: Company, branchId: number, placeId: number | null, 
   let left = optionQuantity(option, branchId)
   // Sales take what lies nearest: when the main place is empty, the others give.
   for (const [at, pieces] of held.get(option.id) ?? []) {
-    if (at !== ON_THE_WAY && places.get(at).branch_id !== branchId) continue
+    if (at !== onTheWay(branchId) && places.find(at)?.branch_id !== branchId) continue
     const there = Math.min(pieces, left)
     if (at === placeId) return there
     left -= there
@@ -163,12 +163,13 @@ function meta(call: Call) {
 function balance(call: Call, branchId: number, placeId: number | null, product: Product, option: ProductOption) {
   const { company } = call
   const quantity = quantityAt(company, branchId, placeId, option)
+  const isForSale = !['damaged', 'returns'].includes(storageOf(company).places.find(placeId)?.kind ?? 'main')
   const record = {
     product_id: product.id,
     variant_name: option.name,
     location_id: placeId,
     quantity,
-    available: quantity,
+    available: isForSale ? quantity : 0,
     movable: quantity,
     basis_valid: true,
   }
@@ -274,15 +275,20 @@ function savePlace(call: Call) {
   const { company, request } = call
   const { operation_id, revision, ...fields } = call.read(placeFields)
   return call.once(operation_id, [request.path, request.body], () => {
-    const { places, held } = storageOf(company)
+    const { places, held, transfers } = storageOf(company)
     const edited = request.path.endsWith('/locations') ? undefined : places.get(call.id())
     if (edited) expectCurrent(revision, revisionOf(edited))
     company.branches.get(fields.branch_id)
     const isTaken = (place: Place) =>
       place !== edited && place.branch_id === fields.branch_id && place.code === fields.code
     if (places.rows.some(isTaken)) throw conflict('رمز الموقع مستخدم في هذا الفرع.')
-    const isFull = edited && [...held.values()].some((places) => (places.get(edited.id) ?? 0) > 0)
-    if (isFull && !fields.is_active) throw conflict('انقل بضاعة الموقع قبل إيقافه.')
+    if (edited && (!fields.is_active || fields.kind !== edited.kind)) {
+      const isFull = [...held.values()].some((places) => (places.get(edited.id) ?? 0) > 0)
+      const isWaiting = transfers.rows.some(
+        ({ status, from, to }) => ['draft', 'sent'].includes(status) && [from, to].includes(edited.id),
+      )
+      if (isFull || isWaiting) throw conflict('انقل بضاعة الموقع وأكمل تحويلاته قبل إيقافه أو تغيير نوعه.')
+    }
     const place = edited ? Object.assign(edited, fields) : places.add(fields)
     return { id: place.id, type: 'storage_location', location: placeRecord(company, place) }
   })
@@ -336,14 +342,15 @@ function changePhase(call: Call) {
     const detail = transferDetail(call, transfer)
     if (!detail[`can_${phase}`]) throw conflict('حالة السند لا تسمح بهذا الإجراء.')
     const { quantity, from, to, status } = transfer
+    const way = onTheWay(transfer.branch_id)
     const option = optionOf(company.products.get(transfer.product_id), transfer.option)
     if (phase === 'send') {
       expectCurrent(source_revision, detail.source.revision)
       if (detail.source.movable < quantity) throw conflict('الكمية أكبر من رصيد الموقع.')
       changeHeld(company, from, option, -quantity)
-      changeHeld(company, ON_THE_WAY, option, quantity)
+      changeHeld(company, way, option, quantity)
     } else if (status === 'sent') {
-      changeHeld(company, ON_THE_WAY, option, -quantity)
+      changeHeld(company, way, option, -quantity)
       changeHeld(company, phase === 'receive' ? to : from, option, quantity)
     }
     transfer.status = phase === 'send' ? 'sent' : phase === 'receive' ? 'received' : 'cancelled'

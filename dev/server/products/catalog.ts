@@ -287,14 +287,19 @@ function previewImport(call: Call) {
   const { company, request } = call
   const { entries, batches } = catalogOf(company)
   const seen = new Set<string>()
+  // A supplier's list may be as long as the range itself.
+  const entryByCode = new Map(
+    entries.rows.flatMap((entry) => [...entry.barcodes, entry.model_number].map((code) => [code, entry] as const)),
+  )
+  const productByCode = new Map(
+    company.products.rows.flatMap((product) => [product.barcode, product.sku].map((code) => [code, product] as const)),
+  )
   const rows = readColumns(readSheet(request.files[0]), IMPORT_COLUMNS).map((data, index): ImportRow => {
     const { name = '', model_number = '', barcode = '' } = data
-    const entry = entries.rows.find(
-      (entry) => (barcode && entry.barcodes.includes(barcode)) || (model_number && entry.model_number === model_number),
-    )
-    const product = company.products.rows.find(
-      (product) => (barcode && product.barcode === barcode) || (model_number && product.sku === model_number),
-    )
+    const known = <Known>(byCode: Map<string, Known>) =>
+      (barcode ? byCode.get(barcode) : undefined) ?? (model_number ? byCode.get(model_number) : undefined)
+    const entry = known(entryByCode)
+    const product = known(productByCode)
     const key = barcode || model_number || name
     const isRepeated = seen.has(key)
     seen.add(key)

@@ -5,7 +5,7 @@ import { moveStock, optionOf, optionQuantity } from '../company/products'
 import { type Purchase, paySupplier, purchaseTotal, receivePurchase } from '../company/purchasing'
 import { timestamp } from '../company/time'
 import type { Call } from '../http/call'
-import { amount, date, id, optionalId, requiredText, text } from '../http/input'
+import { date, id, optionalId, requiredText, text } from '../http/input'
 import { conflict, invalid } from '../http/refusal'
 import type { Group } from '../http/router'
 import { costOf, suggestProducts } from '../products/products'
@@ -156,13 +156,13 @@ const newPurchase = z.object({
       z.object({
         product_id: id,
         quantity: z.int().min(1, 'أدخل كمية صحيحة لكل منتج.'),
-        unit_cost_before_discount: z.int().min(0),
+        unit_cost_before_discount: z.number().min(0),
         discount_value: z.int().min(0),
         color: text,
       }),
     )
     .min(1, 'أضف منتجاً واحداً على الأقل.'),
-  payments: z.array(z.object({ amount, payment_method: text, treasury_account_id: optionalId })),
+  payments: z.array(z.object({ amount: z.number().min(0), payment_method: text, treasury_account_id: optionalId })),
 })
 
 function create(call: Call) {
@@ -180,7 +180,7 @@ function create(call: Call) {
     throw invalid('الخصم أكبر من قيمة الفاتورة.')
 
   const branch_id = call.branchFor()
-  const total = value - body.discount_value + body.shipping_extra
+  const total = purchaseTotal({ items, discount: body.discount_value, shipping: body.shipping_extra })
   const payments = body.status === 'draft' ? [] : paymentsOf(company, body, branch_id, total)
   if (sum(payments, (payment) => payment.amount) > total) throw invalid('المدفوع أكبر من إجمالي الفاتورة.')
   for (const payment of payments) company.books.expectFunds(payment.treasury_account_id, payment.amount)
@@ -223,7 +223,9 @@ function paymentsOf({ books }: Company, body: z.infer<typeof newPurchase>, branc
   if (!box) throw conflict('لا يوجد صندوق لهذا الفرع.')
   if (body.purchase_mode === 'cash')
     return total ? [{ amount: total, payment_method: 'cash' as const, treasury_account_id: box.id }] : []
-  return body.payments.map((payment) => {
+  // An invoice of nothing is paid with nothing.
+  const paid = body.payments.filter((payment) => payment.amount > 0)
+  return paid.map((payment) => {
     const account = books.treasury.get(payment.treasury_account_id ?? box.id, 'الحساب المالي غير موجود.')
     return {
       amount: payment.amount,

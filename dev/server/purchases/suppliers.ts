@@ -2,11 +2,11 @@ import { z } from 'zod'
 import { type Company, partOf } from '../company/company'
 import { rowsPage, search, sum } from '../company/lists'
 import { moveStock, optionOf, optionQuantity } from '../company/products'
-import { paySupplier, purchaseTotal, type Supplier, supplierBalance } from '../company/purchasing'
+import { exactly, paySupplier, purchaseTotal, type Supplier, supplierBalance } from '../company/purchasing'
 import { Table } from '../company/tables'
 import { businessDate, timestamp } from '../company/time'
 import type { Call } from '../http/call'
-import { amount, date, id, number, requiredText, text } from '../http/input'
+import { date, id, number, requiredText, text } from '../http/input'
 import { conflict } from '../http/refusal'
 import type { Group } from '../http/router'
 import { costOf, salePrice, suggestProducts } from '../products/products'
@@ -55,14 +55,14 @@ export function supplierRow(company: Company, supplier: Supplier) {
     ({ supplier_id, status }) => supplier_id === supplier.id && status === 'confirmed',
   )
   const payments = company.supplierPayments.rows.filter(({ supplier_id }) => supplier_id === supplier.id)
-  const total_purchases = sum(purchases, purchaseTotal)
-  const total_paid = sum(payments, (payment) => payment.amount)
+  const total_purchases = exactly(sum(purchases, purchaseTotal))
+  const total_paid = exactly(sum(payments, (payment) => payment.amount))
   const dates = [...purchases, ...payments].map(({ date }) => date)
   return {
     ...supplier,
     total_debt: supplier.opening_balance + total_purchases,
     total_paid,
-    remaining: supplier.opening_balance + total_purchases - total_paid,
+    remaining: exactly(supplier.opening_balance + total_purchases - total_paid),
     total_purchases,
     purchase_count: purchases.length,
     payment_count: payments.length,
@@ -163,11 +163,14 @@ function update(call: Call) {
   return { id: supplier.id, message: 'تم حفظ بيانات المورد.' }
 }
 
+/** The rest of an account may have a fraction. */
+const paidAmount = number.refine((value) => value > 0, 'أدخل مبلغاً صحيحاً أكبر من صفر.')
+
 function pay(call: Call) {
   const { company } = call
   const supplier = supplierOf(call)
   const { payment_date, ...payment } = call.read(
-    z.object({ amount, treasury_account_id: id, payment_date: date, document_number: text, note: text }),
+    z.object({ amount: paidAmount, treasury_account_id: id, payment_date: date, document_number: text, note: text }),
   )
   if (payment.amount > supplierBalance(company, supplier)) throw conflict('المبلغ أكبر من المستحق للمورد.')
   const { type } = company.books.treasury.get(payment.treasury_account_id, 'الحساب المالي غير موجود.')

@@ -31,8 +31,7 @@ function signIn(call: Call) {
     throw new Refusal(401, 'بيانات الدخول غير صحيحة.', 'invalid_credentials')
   if (user.must_change_password) throw new Refusal(403, 'كلمة المرور مؤقتة.', 'password_change_required')
   const { sessions } = company
-  const cookie = sessions.start(user.id, user.branch_id)
-  call.replyHeaders['set-cookie'] = `${cookie}; Path=/; HttpOnly; SameSite=Lax; Max-Age=${sessions.maxAgeSeconds}`
+  call.replyHeaders['set-cookie'] = sessions.lineOf(sessions.start(user.id, user.branch_id))
   return { session: sessionOf(company, user, user.branch_id) }
 }
 

@@ -9,8 +9,8 @@ import {
 import type { JsonValue, KestavFailure, KestavRequest, KestavResponse, KestavSuccess } from '../../../shared/ipc'
 import type { Session } from '../../../shared/session'
 import { canonical } from '../../basics/digest'
-import { oneAtATime } from '../../basics/oneAtATime'
 import { isBody, LARGEST_COMMAND } from '../journals/commandAreas'
+import { forAsker } from '../journals/forAsker'
 import { isFinalRefusal, localSuccess, rejected, UNAUTHENTICATED } from '../journals/journalReplies'
 import { liveSession } from '../journals/liveSession'
 import { isConnectivityFailure, type JournalHost, type OfflineContext, type Sender } from '../offlineContext'
@@ -43,7 +43,7 @@ const isOver = (reply: KestavResponse): boolean =>
 export class InventoryAudit {
   private readonly journal: AuditJournal
   private readonly counting: OfflineCounting
-  private readonly inTurn = oneAtATime()
+  private readonly inTurn
   /** The last read got no answer. */
   private disconnected = false
 
@@ -51,6 +51,7 @@ export class InventoryAudit {
     /** `remember` also tells the engine that the server is back. */
     private readonly host: JournalHost & { isOffline(): boolean },
   ) {
+    this.inTurn = forAsker(host.context)
     this.journal = new AuditJournal(host.store)
     this.counting = new OfflineCounting(host.store, this.journal, host.now)
   }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { JsonValue, KestavSuccess } from '../../../shared/ipc'
 import { TestEngine } from '../../../test/host/testEngine'
 import { OfflineDatabase } from '../../store/offlineDatabase'
@@ -145,6 +145,23 @@ test('nothing is saved or sent while the server is away, for another user, or fo
   expect(await create(customer('نور'))).toEqual({ ok: false, failure: 'unauthenticated' })
   expect(app.engine.context()).toBeNull()
   expect(app.server.received(`POST ${CUSTOMERS}`)).toEqual([])
+})
+
+test('a command that waits for another one goes out for who gave it, or not at all', async () => {
+  let answerFirst = () => {}
+  const wait = new Promise<void>((resolve) => {
+    answerFirst = resolve
+  })
+  app.server.next(`POST ${CUSTOMERS}`, { wait })
+  const first = create(customer('أول'))
+  const second = create(customer('ثانٍ'))
+  await vi.waitFor(() => expect(app.server.received(`POST ${CUSTOMERS}`)).toHaveLength(1))
+  await app.signIn('ali.h')
+  expect(app.engine.context()?.session.permissions).toContain('manage_customers')
+  answerFirst()
+  await first
+  expect(await second).toMatchObject(refusal('تغيّرت جلسة الدخول؛ لم تُرسل العملية.'))
+  expect([named('أول'), named('ثانٍ')]).toEqual([1, 0])
 })
 
 test('stock and customer commands are kept apart, and each user sees only what is the user’s to send', async () => {

@@ -3,7 +3,6 @@ import { type KestavRequest, type KestavResponse, kestavRequestSchema } from '..
 import type { RecoveryCommandList, RecoveryRetryResult, SavedCommand } from '../../../shared/recovery'
 import type { Session } from '../../../shared/session'
 import { sha256 } from '../../basics/digest'
-import { oneAtATime } from '../../basics/oneAtATime'
 import {
   endsAccess,
   endsSession,
@@ -13,6 +12,7 @@ import {
   type Sender,
 } from '../offlineContext'
 import { type Command, commandAreas, commandText, readCommand } from './commandAreas'
+import { forAsker } from './forAsker'
 import { isFinalRefusal, rejected, UNAUTHENTICATED } from './journalReplies'
 import { journalScopes } from './journalScopes'
 import { liveSession } from './liveSession'
@@ -31,7 +31,7 @@ type Row = { key: string; payload: string; created: number; state: SavedCommand[
  * is found out by sending it again, unchanged.
  */
 export class CustomerCommands {
-  private readonly inTurn = oneAtATime()
+  private readonly inTurn
   private readonly area
 
   constructor(
@@ -39,6 +39,7 @@ export class CustomerCommands {
     private readonly name: keyof typeof commandAreas,
   ) {
     this.area = commandAreas[name]
+    this.inTurn = forAsker(host.context)
   }
 
   execute(request: KestavRequest, sender: Sender): Promise<KestavResponse> {

@@ -57,6 +57,25 @@ test('a draft that the server may have got already is kept, shown and sent under
   expect(app.engine.status().operations).toMatchObject([{ status: 'done', invoiceNo: expect.stringMatching(/^FV-/) }])
 })
 
+test('what was sent and lost is never called refused, however often it is sent', async () => {
+  app.server.next(COMMANDS, { after: 'drop' })
+  app.server.next(COMMANDS, { before: 'drop' })
+  const body = voucher({ branch_id: 2 })
+  expect(await send(body)).toMatchObject({ failure: 'network' })
+  expect(await send(body)).toMatchObject({ failure: 'network' })
+  expect(await send(body)).toMatchObject({ ok: true })
+  expect(vouchers()).toHaveLength(1)
+  expect(operations()).toEqual([])
+})
+
+test('a draft without a date is one of today', async () => {
+  app.engine.offline = true
+  const { transaction_date: _, ...undated } = voucher()
+  const today = { data: { data: { transaction_date: new Date().toISOString().slice(0, 10) } } }
+  expect(await send({ ...undated, transaction_date: '' })).toMatchObject(today)
+  expect(await send({ ...undated, idempotency_key: randomUUID() })).toMatchObject(today)
+})
+
 test.each<[string, Changes, object]>([
   ['a posting', { intent: 'post' }, { failure: 'network', detail: 'الاعتماد وتحريك الأرصدة يحتاجان اتصالاً بالخادم' }],
   ['half a dinar', { amount: 12.5 }, { failure: 'refused', detail: 'تحقق من مبلغ وحجم المسودة' }],

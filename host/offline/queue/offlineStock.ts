@@ -207,6 +207,7 @@ export class OfflineStock {
   private async send(context: OfflineContext, { kind, payload }: { kind: Kind; payload: string }): Promise<void> {
     const body = checked(requestSchema, JSON.parse(payload))
     try {
+      this.assertScope(context)
       const response = await this.sender({
         method: 'POST',
         path: `/api/v1/desktop/stock/${kind}`,

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { get, post } from './calls'
+import { ask, get, post } from './calls'
 import { okEnvelope, okRows } from './schemas'
 
 const branchStats = z.object({
@@ -272,7 +272,7 @@ export const branches = {
     }),
 
   previewExpenseSplit: (request: ExpenseSplitRequest) =>
-    post(`${BASE}/expense-allocation/preview`, expenseSplitPreview, request),
+    ask(`${BASE}/expense-allocation/preview`, expenseSplitPreview, request),
 
   allocateExpense: (expenseId: number, request: ExpenseAllocationRequest) =>
     post(

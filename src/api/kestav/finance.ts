@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { PrintRequest } from '../../../shared/printing'
 import { desktopBridge } from '../bridge'
+import { KestavApiError } from '../errors'
 import { type ApiRequest, submitApiForm } from '../request'
 import { get } from './calls'
 import { type FinanceFields, sendFinanceCommand } from './financeCommand'
@@ -354,7 +355,8 @@ export const finance = {
 
   async upload(kind: 'voucher' | 'loan', id: number, file: File) {
     const type = ATTACHMENT_TYPES.find((type) => type === file.type)
-    if (!type || file.size > MAX_ATTACHMENT_BYTES) throw new Error('اختر PDF أو PNG أو JPEG بحجم لا يتجاوز 8 ميغابايت')
+    if (!type || file.size > MAX_ATTACHMENT_BYTES)
+      throw new KestavApiError('refused', { message: 'اختر PDF أو PNG أو JPEG بحجم لا يتجاوز 8 ميغابايت' })
     const data = new Uint8Array(await file.arrayBuffer())
     return submitApiForm(
       {

@@ -93,11 +93,11 @@ export const inventoryAudit = {
     send('/local/actions', z.object({ discarded: z.literal(true) }), { operation: 'discard', key, reason }),
 
   /** Fetches lines with their tickets, to be counted without the server. */
-  prepareOffline: (id: number, lineIds: number[]) =>
+  prepareOffline: (id: number, lineIds: number[], idempotency_key: string = crypto.randomUUID()) =>
     send(`/${id}/commands`, preparedAuditSchema, {
       action: 'prepare_offline',
       line_ids: lineIds,
-      idempotency_key: crypto.randomUUID(),
+      idempotency_key,
     }),
 
   async export(id: number, format: ReportExportRequest['format']): Promise<ReportExportResult> {

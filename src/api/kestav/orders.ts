@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { desktopBridge } from '../bridge'
 import { openServerPage } from '../serverPage'
-import { get, post } from './calls'
+import { ask, get, post } from './calls'
 import {
   acknowledgement,
   countInt,
@@ -306,7 +306,7 @@ export const orders = {
     }),
 
   quoteDeliveryFee: (city: string, items: { product_id: number; qty: number }[]) =>
-    post('/api/delivery-fee/quote', deliveryFee, { city, items }),
+    ask('/api/delivery-fee/quote', deliveryFee, { city, items }),
 
   branches: () => get('/api/branch/list', orderBranchList),
 

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { get, post } from './calls'
+import { ask, get, post } from './calls'
 import { freeRecord, namedRecord, okEnvelope, okRows, rowsPage } from './schemas'
 
 /** How a row of a manifest is classified; a row without a word is unclassified. */
@@ -449,7 +449,7 @@ export const shipping = {
   statement: (party: ShippingParty, id: number) => get(`${BASE}/${party}/${id}/statement`, shippingPartyStatementData),
 
   /** Codes are order numbers or waybills, as typed or scanned. */
-  lookup: (codes: string[]) => post(`${BASE}/lookup`, codeLookupResult, { codes }),
+  lookup: (codes: string[]) => ask(`${BASE}/lookup`, codeLookupResult, { codes }),
 
   manifests: ({ state, kind, search, carrierId }: ManifestFilter) =>
     get(`${BASE}/manifests`, okRows(manifest), { state, kind, search: search.trim(), carrier_id: carrierId ?? '' }),

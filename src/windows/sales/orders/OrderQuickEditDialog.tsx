@@ -37,7 +37,11 @@ export function OrderQuickEditDialog({ details, onClose }: { details: OrderDetai
   const canSave = isChanged && can_edit_invoice && online && !busy
   const charges = deliveryCharges(details)
   const sum = productsSum(form.lines)
-  const change = (edit: Partial<QuickEditForm>) => setForm((form) => ({ ...form, ...edit }))
+  function change(edit: Partial<QuickEditForm>) {
+    setForm((form) => ({ ...form, ...edit }))
+    // What it complained of may be put right.
+    setMessage(null)
+  }
 
   function saveQuickEdit() {
     if (!canSave) return

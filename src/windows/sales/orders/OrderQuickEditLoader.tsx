@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { OrderDetails } from '../../../api/kestav/orders'
 import { failureMessage } from '../../../ui/failures'
 import { ModalDialog } from '../../../ui/ModalDialog'
@@ -15,7 +15,6 @@ function LoadedEdit({ orderId, onClose }: OrderQuickEditLoaderProps) {
   const [copy, setCopy] = useState<OrderDetails | null>(null)
   // Saving sends the whole order: on an old copy it would undo what others have changed since.
   if (!copy && data && !isFetching && !error) setCopy(data)
-  useFocusBack()
   if (copy) return <OrderQuickEditDialog details={copy} onClose={onClose} />
   const failed = error && !isFetching
   return (
@@ -39,10 +38,4 @@ function LoadedEdit({ orderId, onClose }: OrderQuickEditLoaderProps) {
       {failed ? <p role="alert">{failureMessage(error)}</p> : <p role="status">جارٍ تحميل الطلب…</p>}
     </ModalDialog>
   )
-}
-
-/** The editor itself only knows the waiting dialog before it, which is gone by then. */
-function useFocusBack() {
-  const [before] = useState(() => document.activeElement as HTMLElement | null)
-  useEffect(() => () => before?.focus({ preventScroll: true }), [before])
 }

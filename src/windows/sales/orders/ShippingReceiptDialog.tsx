@@ -12,12 +12,15 @@ import { ShippingIcon } from '../../../ui/icon'
 import { LabeledField } from '../../../ui/LabeledField'
 import { SegmentedChoice } from '../../../ui/SegmentedChoice'
 import { SelectField } from '../../../ui/SelectField'
+import { useBarcodeScanner } from '../../../ui/useBarcodeScanner'
 import { OrderScanSettingsStore } from '../orderScanSettings'
+import { refuseScan } from '../scanFeedback'
 import { orderStatusDisplay } from './orderStatus'
 import { useOrderDetails, useOrderLookups } from './queries'
 import { ShippingCodeRow } from './ShippingCodeRow'
 import { isShippingBlocked, PRE_SHIPPING_STATUSES, saveLastCarrier } from './shippingReceipt'
 import type { ShippingScan } from './shippingScan'
+import { SHORTEST_ORDER_CODE } from './useOrderScan'
 import { SINGLE_LABEL, useReceiptForm } from './useReceiptForm'
 import { useSaveShippingBarcodes } from './writes'
 
@@ -26,6 +29,8 @@ type ShippingReceiptDialogProps = {
   scan: ShippingScan | null
   onClose: () => void
   onShowDetails: (orderId: number) => void
+  /** The next order has been scanned while this one's numbers are being saved. Tells whether it can wait. */
+  onNextScan: (code: string) => boolean
 }
 
 /** Records the carrier of an order and the carrier's own numbers, typed or scanned. */
@@ -34,7 +39,7 @@ export const ShippingReceiptDialog = ({ scan, ...actions }: ShippingReceiptDialo
 
 type OpenReceiptDialogProps = ShippingReceiptDialogProps & { scan: ShippingScan }
 
-function OpenReceiptDialog({ scan, onClose, onShowDetails }: OpenReceiptDialogProps) {
+function OpenReceiptDialog({ scan, onClose, onShowDetails, onNextScan }: OpenReceiptDialogProps) {
   const { code, row, receiptMode = false } = scan
   const found = useQuery({
     queryKey: ['orders', 'barcode', code],
@@ -52,6 +57,8 @@ function OpenReceiptDialog({ scan, onClose, onShowDetails }: OpenReceiptDialogPr
   const carriers = useOrderLookups().data?.shipping_companies ?? []
   const autoSave = OrderScanSettingsStore((s) => s.autoSaveShipping) && !receiptMode
   const save = useSaveShippingBarcodes()
+
+  useBarcodeScanner((next) => (save.isPending && onNextScan(next)) || refuseScan(), true, SHORTEST_ORDER_CODE)
 
   const form = useReceiptForm({ details: details.data, row, carriers, receiptMode })
   const { mode, labels, codes, carrierId, problem } = form

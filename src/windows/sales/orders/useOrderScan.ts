@@ -6,7 +6,7 @@ import { useBarcodeScanner } from '../../../ui/useBarcodeScanner'
 import { OrderScanSettingsStore } from '../orderScanSettings'
 
 /** Order numbers are short. */
-const SHORTEST_CODE = 3
+export const SHORTEST_ORDER_CODE = 3
 
 type OrderScan = {
   enabled: boolean
@@ -36,5 +36,6 @@ export function useOrderScan({ enabled, rows, canShip, onSelect, onShip, onDetai
       toast.error(failureMessage(error))
     }
   }
-  useBarcodeScanner((code) => void scan(code), enabled && action !== 'off', SHORTEST_CODE)
+  useBarcodeScanner((code) => void scan(code), enabled && action !== 'off', SHORTEST_ORDER_CODE)
+  return scan
 }

@@ -1,9 +1,11 @@
-import { HardDriveDownload } from 'lucide-react'
-import { CartStore } from '../../../state/cart'
+import { HardDriveDownload, TriangleAlert } from 'lucide-react'
+import { Fragment } from 'react'
+import { type CartLine, CartStore } from '../../../state/cart'
 import { ConnectionStore } from '../../../state/connection'
 import { OfflineStatusStore } from '../../../state/offlineStatus'
 import { BusyButton } from '../../../ui/BusyButton'
 import { TableCheckbox } from '../../../ui/TableCheckbox'
+import { wantedOf } from './cartEntry'
 
 type DeviceQuotaBarProps = {
   reserved: boolean
@@ -19,11 +21,6 @@ export function DeviceQuotaBar({ reserved, onReserved, isReserving, isSelling, o
   const lines = CartStore((s) => s.lines)
   const stock = OfflineStatusStore((s) => s.status.stock)
   const sellsHere = reserved || !online
-  const availableHere = (productId: number, color: string) =>
-    (stock?.rows ?? []).reduce(
-      (sum, row) => (row.productId === productId && row.color === color ? sum + row.available : sum),
-      0,
-    )
   return (
     <div className="k-quota">
       <div className="k-toolbar">
@@ -37,11 +34,15 @@ export function DeviceQuotaBar({ reserved, onReserved, isReserving, isSelling, o
           />
           البيع من حصة هذا الجهاز
         </label>
-        <span className="k-faint k-cut k-grow text-xs">
-          {sellsHere
-            ? 'الفاتورة والدفع ينحفظن محلياً ثم يتزامنن تلقائياً.'
-            : 'احجز كميات السلة أونلاين حتى تكون متاحة للبيع بدون نت.'}
-        </span>
+        {/* Room for both lines at any time, so that the second moves nothing. */}
+        <div className="flex h-9 min-w-0 flex-1 flex-col justify-center text-2xs">
+          <p className="k-faint k-cut">
+            {sellsHere
+              ? 'الفاتورة والدفع ينحفظن محلياً ثم يتزامنن تلقائياً.'
+              : 'احجز كميات السلة أونلاين حتى تكون متاحة للبيع بدون نت.'}
+          </p>
+          {sellsHere && lines.length > 0 && <Availability lines={lines} rows={stock?.rows ?? []} />}
+        </div>
         <BusyButton
           className="k-btn sm"
           busy={isReserving}
@@ -53,16 +54,38 @@ export function DeviceQuotaBar({ reserved, onReserved, isReserving, isSelling, o
           حجز كميات السلة للجهاز
         </BusyButton>
       </div>
-      {sellsHere && lines.length > 0 && (
-        <p className="max-h-10 overflow-auto text-xs text-ink-soft">
-          {lines
-            .map(({ productId, name, color }) => {
-              const goods = color ? `${name} · ${color}` : name
-              return `${goods}: متاح ${availableHere(productId, color)}`
-            })
-            .join(' — ')}
-        </p>
-      )}
     </div>
+  )
+}
+
+type Quota = { productId: number; color: string; available: number }
+
+/** How many of the cart's goods this device may sell; what is short stands first. */
+function Availability({ lines, rows }: { lines: readonly CartLine[]; rows: readonly Quota[] }) {
+  const goods = lines.map(({ key, productId, name, color }) => {
+    const available = rows.reduce(
+      (sum, row) => (row.productId === productId && row.color === color ? sum + row.available : sum),
+      0,
+    )
+    const isShort = available < wantedOf([...lines], productId, color)
+    return { key, isShort, text: `${color ? `${name} · ${color}` : name}: متاح ${available}` }
+  })
+  const ordered = goods.toSorted((one, other) => Number(other.isShort) - Number(one.isShort))
+  return (
+    <p className="k-cut text-ink-soft" title={ordered.map(({ text }) => text).join(' — ')}>
+      {ordered.map(({ key, isShort, text }, index) => (
+        <Fragment key={key}>
+          {index > 0 && ' — '}
+          {isShort ? (
+            <b className="k-bad font-semibold">
+              <TriangleAlert className="i s me-0.5 inline size-3 align-[-2px]" aria-label="لا تكفي" />
+              {text}
+            </b>
+          ) : (
+            <span>{text}</span>
+          )}
+        </Fragment>
+      ))}
+    </p>
   )
 }

@@ -9,8 +9,10 @@ import { LabeledField } from '../../../ui/LabeledField'
 import { ModalDialog } from '../../../ui/ModalDialog'
 import { takeIntoCart } from './invoiceCart'
 
+type LoadInvoiceDialogProps = { open: boolean; onLoaded: () => void; onClose: () => void }
+
 /** Takes an order into the cart, where its invoice can be changed. */
-export function LoadInvoiceDialog({ open, onClose }: { open: boolean; onClose: () => void }) {
+export function LoadInvoiceDialog({ open, onLoaded, onClose }: LoadInvoiceDialogProps) {
   const formId = useId()
   const load = useMutation({
     mutationFn: async (text: string) => {
@@ -28,6 +30,7 @@ export function LoadInvoiceDialog({ open, onClose }: { open: boolean; onClose: (
   }
   function take(details: OrderDetails) {
     takeIntoCart(details)
+    onLoaded()
     toast.info(`تم تحميل الطلب #${details.order.id} للتعديل`)
     close()
   }
@@ -74,6 +77,7 @@ export function LoadInvoiceDialog({ open, onClose }: { open: boolean; onClose: (
             autoComplete="off"
             placeholder="#10045"
             data-autofocus
+            onChange={() => load.error && load.reset()}
           />
         </LabeledField>
         {load.error && (

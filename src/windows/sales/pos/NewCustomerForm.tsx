@@ -3,6 +3,7 @@ import { X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { type PosBootstrap, type PosCustomer, pos } from '../../../api/kestav/pos'
 import { BusyButton } from '../../../ui/BusyButton'
+import { latinDigits } from '../../../ui/digits'
 import { failureMessage, Refusal } from '../../../ui/failures'
 import { IconButton } from '../../../ui/IconButton'
 import { LabeledField } from '../../../ui/LabeledField'
@@ -21,7 +22,11 @@ export const NEW_CUSTOMER_KEY = ['pos', 'new-customer']
 
 export function NewCustomerForm({ bootstrap, locked, onAdded, onClose }: NewCustomerFormProps) {
   const [form, setForm] = useState(EMPTY_CUSTOMER)
-  const change = (edit: Partial<CustomerForm>) => setForm((now) => ({ ...now, ...edit }))
+  function change(edit: Partial<CustomerForm>) {
+    setForm((now) => ({ ...now, ...edit }))
+    // What it complained of may be put right.
+    if (save.error) save.reset()
+  }
   const save = useMutation({
     mutationKey: NEW_CUSTOMER_KEY,
     mutationFn: async () => {
@@ -69,7 +74,7 @@ export function NewCustomerForm({ bootstrap, locked, onAdded, onClose }: NewCust
             placeholder="07701234567"
             autoComplete="off"
             value={form.phone}
-            onChange={({ target }) => change({ phone: target.value })}
+            onChange={({ target }) => change({ phone: latinDigits(target.value) })}
           />
         </LabeledField>
         <LabeledField label="رقم آخر">
@@ -80,7 +85,7 @@ export function NewCustomerForm({ bootstrap, locked, onAdded, onClose }: NewCust
             placeholder="اختياري"
             autoComplete="off"
             value={form.phone2}
-            onChange={({ target }) => change({ phone2: target.value })}
+            onChange={({ target }) => change({ phone2: latinDigits(target.value) })}
           />
         </LabeledField>
         <LabeledField label="المحافظة" required>

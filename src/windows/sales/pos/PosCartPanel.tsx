@@ -4,14 +4,14 @@ import type { PosBootstrap } from '../../../api/kestav/pos'
 import { formatNumber } from '../../../format'
 import { CartStore, cartTotals } from '../../../state/cart'
 import { Presence } from '../../../ui/Presence'
+import { FIGURE_FIELDS } from '../../../ui/useFieldScanner'
 import { KeyCap } from '../KeyCap'
 import { PosSettingsStore } from '../posSettings'
 import { wantedOf } from './cartEntry'
 import { PosCartLine } from './PosCartLine'
-import { PosCartTotals } from './PosCartTotals'
+import { PosCartSum, PosCartTotals } from './PosCartTotals'
 import { PosExecuteBar } from './PosExecuteBar'
 import { useFadingLines } from './useFadingLines'
-import { CART_FIGURES } from './usePosScanner'
 
 type PosCartPanelProps = {
   /** Absent until loaded. */
@@ -39,7 +39,7 @@ export const PosCartPanel = memo(function PosCartPanel(props: PosCartPanelProps)
   const { items } = cartTotals(lines, 'amount', 0)
   const title = editingOrderId === null ? 'سلة المبيعات' : `تعديل الطلب #${editingOrderId}`
   return (
-    <section className="k-panel k-card k-table-panel" aria-label={title} data-nontransactional {...CART_FIGURES}>
+    <section className="k-panel k-card k-table-panel" aria-label={title} data-nontransactional {...FIGURE_FIELDS}>
       <header>
         <h2>{title}</h2>
         {/* Springs in again with each new number. */}
@@ -91,7 +91,10 @@ export const PosCartPanel = memo(function PosCartPanel(props: PosCartPanelProps)
       </div>
       <div className="k-total">
         <PosCartTotals locked={isSelling} />
-        <PosExecuteBar {...execute} isSelling={isSelling} canPrint={bootstrap?.can_print ?? false} />
+        <div className="k-pay" data-keep-clear>
+          <PosCartSum />
+          <PosExecuteBar {...execute} isSelling={isSelling} canPrint={bootstrap?.can_print ?? false} />
+        </div>
       </div>
     </section>
   )

@@ -8,13 +8,13 @@ const DISCOUNT_MODES: { value: DiscountMode; label: string }[] = [
   { value: 'percent', label: 'نسبة %' },
 ]
 
-/** The invoice's discount and what is to be paid. */
+/** The invoice's discount, and what it is taken from. */
 export function PosCartTotals({ locked }: { locked: boolean }) {
   const lines = CartStore((s) => s.lines)
   const mode = CartStore((s) => s.discountMode)
   const value = CartStore((s) => s.discountValue)
   const { setDiscount } = CartStore.getState()
-  const { subtotal, discount, total } = cartTotals(lines, mode, value)
+  const { subtotal, discount } = cartTotals(lines, mode, value)
   return (
     <>
       <div inert={locked}>
@@ -47,13 +47,20 @@ export function PosCartTotals({ locked }: { locked: boolean }) {
           <Amount value={discount} />
         </div>
       </div>
-      <div className="k-sumline">
-        <b>الإجمالي</b>
-        <span className="sum">
-          <AnimatedNumber value={total} /> <small>د.ع</small>
-        </span>
-      </div>
     </>
+  )
+}
+
+/** What is to be paid. */
+export function PosCartSum() {
+  const total = CartStore((s) => cartTotals(s.lines, s.discountMode, s.discountValue).total)
+  return (
+    <div className="k-sumline">
+      <b>الإجمالي</b>
+      <span className="sum">
+        <AnimatedNumber value={total} /> <small>د.ع</small>
+      </span>
+    </div>
   )
 }
 

@@ -15,9 +15,10 @@ type PosCustomerSearchProps = {
   /** The customer cannot be changed now. */
   locked: boolean
   onAdd: () => void
+  onChosen: () => void
 }
 
-export const PosCustomerSearch = ({ ref, branchId, locked, onAdd }: PosCustomerSearchProps) => (
+export const PosCustomerSearch = ({ ref, branchId, locked, onAdd, onChosen }: PosCustomerSearchProps) => (
   <>
     <button type="button" className="k-btn" aria-label="إضافة زبون" title="إضافة زبون" onClick={onAdd}>
       <UserRoundPlus className="i" />
@@ -34,7 +35,11 @@ export const PosCustomerSearch = ({ ref, branchId, locked, onAdd }: PosCustomerS
       closed={locked}
       find={(search) => posQueries.customers(search, branchId)}
       emptyText="لا يوجد زبون مطابق"
-      onChoose={sellTo}
+      onChoose={(customer) => {
+        const isTaken = sellTo(customer)
+        if (isTaken) onChosen()
+        return isTaken
+      }}
       row={(customer) => (
         <>
           <span className="k-grow">

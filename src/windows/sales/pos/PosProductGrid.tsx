@@ -19,13 +19,15 @@ type PosProductGridProps = {
   onPage: (page: number) => void
   onAdd: (product: PosProduct) => void
   locked: boolean
+  /** Enter in the product search adds this one. */
+  cursorId: number | null
 }
 
 const PLACEHOLDERS = [1, 2, 3, 4, 5]
 
 /** Drawn anew only with its own data: the search above it changes with every key. */
 export const PosProductGrid = memo(function PosProductGrid(props: PosProductGridProps) {
-  const { products, loading, error, category, serverUrl, onCategory, onPage, onAdd, locked } = props
+  const { products, loading, error, category, serverUrl, onCategory, onPage, onAdd, locked, cursorId } = props
   const showImages = PosSettingsStore((s) => s.showImages)
   const { rows = [], categories = [], page = 1, total_pages = 1 } = products ?? {}
   return (
@@ -35,7 +37,7 @@ export const PosProductGrid = memo(function PosProductGrid(props: PosProductGrid
         {products && <span className="k-faint num">{formatNumber(products.total)}</span>}
       </header>
       {categories.length > 0 && (
-        <div className="flex-none overflow-x-auto px-3 pb-1 [&::-webkit-scrollbar-thumb]:bg-line">
+        <div className="flex flex-none px-3 pb-1.5">
           <TabStrip
             label="فئات نقطة البيع"
             tabs={[{ id: '', label: 'الكل' }, ...categories.map((name) => ({ id: name, label: name }))]}
@@ -44,7 +46,7 @@ export const PosProductGrid = memo(function PosProductGrid(props: PosProductGrid
           />
         </div>
       )}
-      <ul className="min-h-0 flex-1 overflow-auto" aria-busy={loading}>
+      <ul className="min-h-0 flex-1 overflow-auto [scrollbar-gutter:stable]" aria-busy={loading}>
         {!products && loading && PLACEHOLDERS.map((place) => <Placeholder key={place} />)}
         {!products && error && <FailedState message={error} />}
         {products && rows.length === 0 && <EmptyState title="لا توجد منتجات مطابقة" />}
@@ -55,6 +57,7 @@ export const PosProductGrid = memo(function PosProductGrid(props: PosProductGrid
             serverUrl={serverUrl}
             showImage={showImages}
             locked={locked}
+            underCursor={product.id === cursorId}
             onAdd={onAdd}
           />
         ))}

@@ -5,12 +5,12 @@ import { refreshWhile } from '../../../api/queryClient'
 import { useServerUrl } from '../../../navigation/desktopConfig'
 import { CartStore, cartTotals } from '../../../state/cart'
 import { SessionStore, useScopeChange } from '../../../state/session'
+import { toast } from '../../../state/toasts'
 import { WindowStore } from '../../../state/windows'
 import { ConfirmDialog } from '../../../ui/ConfirmDialog'
 import { failureMessage } from '../../../ui/failures'
 import { formatMoney } from '../../../ui/formatMoney'
 import { SearchField } from '../../../ui/SearchField'
-import { useBarcodeScanner } from '../../../ui/useBarcodeScanner'
 import { useDebouncedValue } from '../../../ui/useDebouncedValue'
 import { usePageInRange } from '../../../ui/usePageInRange'
 import { useStable } from '../../../ui/useStable'
@@ -18,8 +18,9 @@ import { listBankAccounts, pickBankAccount } from '../bankAccounts'
 import { KeyCap } from '../KeyCap'
 import { PaymentTypePicker } from '../PaymentTypePicker'
 import { PosSettingsStore } from '../posSettings'
-import { scanFeedback } from '../scanFeedback'
+import { refuseScan } from '../scanFeedback'
 import { BranchChoiceBanner } from './BranchChoiceBanner'
+import { NO_CUSTOMER } from './checkout'
 import { DeviceQuotaBar } from './DeviceQuotaBar'
 import { LoadInvoiceDialog } from './LoadInvoiceDialog'
 import { NEW_CUSTOMER_KEY } from './NewCustomerForm'
@@ -31,7 +32,8 @@ import { ProductQuestions } from './ProductQuestions'
 import { posQueries } from './queries'
 import { usePosCheckout } from './usePosCheckout'
 import { usePosKeys } from './usePosKeys'
-import { usePosScanner } from './usePosScanner'
+import { TAKES_SCANS, usePosScanner } from './usePosScanner'
+import { useProductCursor } from './useProductCursor'
 import { useProductEntry } from './useProductEntry'
 import { useProductScan } from './useProductScan'
 import { useStockReservation } from './useStockReservation'
@@ -106,15 +108,20 @@ export function PosScreen() {
         return entry.add(product, isSelling)
       },
     })
-  const isAsking = entry.question !== null || confirming !== null
-  usePosScanner(scan, active && !isAddingCustomer && !isLoadingInvoice && !isAsking)
-  // The question comes first; the cashier, who looks at the goods, has to hear that this one was not taken.
-  useBarcodeScanner(() => PosSettingsStore.getState().scanSound && scanFeedback(false), active && isAsking)
+  usePosScanner({
+    active,
+    onScan: scan,
+    onRefused: refuseScan,
+    paused: isAddingCustomer || isLoadingInvoice || entry.question !== null || confirming !== null,
+  })
+
+  const cursor = useProductCursor(products.isPlaceholderData ? undefined : products.data?.rows, search)
 
   const chooseCategory = useCallback((chosen: string) => {
     setCategory(chosen)
     setPage(1)
   }, [])
+  const closeCustomerForm = () => setAddingCustomer(false)
   const loadInvoice = useCallback(() => setLoadingInvoice(true), [])
 
   function startCheckout(print: boolean) {
@@ -122,8 +129,16 @@ export function PosScreen() {
   }
   const requestCheckout = useStable(async (print: boolean) => {
     // Whoever scans the last product and presses the key at once wants it sold, too.
-    if (busy || !(await scans.allEntered())) return
-    const { lines, discountMode, discountValue } = CartStore.getState()
+    if (!busy && (await scans.allEntered())) checkCart(print)
+  })
+  const checkCart = useStable((print: boolean) => {
+    const { customer, lines, discountMode, discountValue } = CartStore.getState()
+    // The form hides the customer in the cart: he isn't the one whom the cashier has before him.
+    if (!customer || isAddingCustomer) {
+      toast.error(NO_CUSTOMER)
+      if (!isAddingCustomer) startTyping(customerSearch.current)
+      return
+    }
     const { total } = cartTotals(lines, discountMode, discountValue)
     const { confirmAbove } = PosSettingsStore.getState()
     if (confirmAbove > 0 && total > confirmAbove) setConfirming({ print, total })
@@ -155,11 +170,14 @@ export function PosScreen() {
           branchId={bootstrap?.branch_id ?? null}
           locked={isSelling}
           onAdd={() => setAddingCustomer(true)}
+          onChosen={closeCustomerForm}
         />
         <SearchField
+          {...TAKES_SCANS}
           ref={productSearch}
           value={search}
           onChange={searchFor}
+          onKeyDown={(event) => cursor.press(event, entry.add)}
           onSubmit={(text) => {
             scan(text)
             // What stays there gives way to the next code.
@@ -214,11 +232,16 @@ export function PosScreen() {
           onPage={setPage}
           onAdd={entry.add}
           locked={isSelling}
+          cursorId={cursor.id}
         />
       </div>
 
       <ProductQuestions entry={entry} />
-      <LoadInvoiceDialog open={isLoadingInvoice} onClose={() => setLoadingInvoice(false)} />
+      <LoadInvoiceDialog
+        open={isLoadingInvoice}
+        onLoaded={closeCustomerForm}
+        onClose={() => setLoadingInvoice(false)}
+      />
       <ConfirmDialog
         open={confirming !== null}
         title="تأكيد تنفيذ البيع"

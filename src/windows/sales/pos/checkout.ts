@@ -1,4 +1,5 @@
 import { desktopBridge, isDesktop } from '../../../api/bridge'
+import { KestavApiError } from '../../../api/errors'
 import { orders } from '../../../api/kestav/orders'
 import { type PaymentAccount, type PosBootstrap, type PosOrderResult, pos } from '../../../api/kestav/pos'
 import { type CartStore, cartTotals, type SaleType } from '../../../state/cart'
@@ -7,6 +8,8 @@ import { OfflineStatusStore } from '../../../state/offlineStatus'
 import { toast } from '../../../state/toasts'
 import { failureMessage, Refusal } from '../../../ui/failures'
 import { isCashAccount } from '../bankAccounts'
+
+export const NO_CUSTOMER = 'اختر زبوناً أو أضف زبوناً جديداً.'
 
 export type CheckoutRequest = {
   print: boolean
@@ -39,7 +42,7 @@ export async function checkOut(checkout: Checkout): Promise<CheckoutResult> {
 
   const collects = cart.editingOrderId === null && cart.saleType !== 'credit' && bootstrap.can_pay
   const account = collects
-    ? chooseCheckoutAccount(await pos.paymentAccounts(), {
+    ? chooseCheckoutAccount(await accountsNow(), {
         saleType: cart.saleType,
         branchId: bootstrap.branch_id,
         bankAccountId,
@@ -50,11 +53,13 @@ export async function checkOut(checkout: Checkout): Promise<CheckoutResult> {
       cart.saleType === 'bank' ? 'اختر الحساب البنكي.' : 'لا يوجد صندوق نقدي مفعّل لهذا الفرع في KESTAV.',
     )
   }
+  // The accounts came out of this device's copy, after a long wait perhaps: the sale would wait as long again.
+  if (!isLocal && !isOnline()) throw new Refusal(new KestavApiError('network').message)
   return isLocal ? sellHere(checkout, account) : sellOnServer(checkout, account)
 }
 
 function refuseUnfit({ cart, bootstrap }: Checkout, isLocal: boolean): void {
-  if (!cart.customer) throw new Refusal('اختر زبوناً أو أضف زبوناً جديداً.')
+  if (!cart.customer) throw new Refusal(NO_CUSTOMER)
   if (cart.lines.length === 0) throw new Refusal('السلة فارغة.')
   if (!isLocal) return
   if (cart.lines.some(({ saleMode }) => saleMode === 'exchange')) {
@@ -65,6 +70,15 @@ function refuseUnfit({ cart, bootstrap }: Checkout, isLocal: boolean): void {
   }
   if (cart.saleType !== 'credit' && !bootstrap.can_pay) {
     throw new Refusal('ليست لديك صلاحية التحصيل؛ اختر البيع الآجل.')
+  }
+}
+
+/** Nothing of the sale has been sent when this fails. */
+async function accountsNow(): Promise<PaymentAccount[]> {
+  try {
+    return await pos.paymentAccounts()
+  } catch (error) {
+    throw new Refusal(failureMessage(error))
   }
 }
 

@@ -1,10 +1,10 @@
 import type { NewPosCustomer } from '../../../api/kestav/pos'
-import { digitsOf } from '../../../ui/digits'
+import { digitsOf, latinDigits } from '../../../ui/digits'
 
 export type CustomerForm = Required<NewPosCustomer>
 export const EMPTY_CUSTOMER: CustomerForm = { name: '', phone: '', phone2: '', city: '', address: '' }
 
-const isPhone = (text: string) => digitsOf(text).length === 11
+const isPhone = (text: string) => digitsOf(latinDigits(text)).length === 11
 
 /** The first thing that is wrong with a new customer, as the cashier reads it. */
 export function customerProblem({ name, phone, phone2, city, address }: CustomerForm): string | null {

@@ -3,7 +3,7 @@ import { type PosProduct, pos } from '../../../api/kestav/pos'
 import { toast } from '../../../state/toasts'
 import { failureMessage } from '../../../ui/failures'
 import { PosSettingsStore } from '../posSettings'
-import { scanFeedback } from '../scanFeedback'
+import { refuseScan, scanFeedback } from '../scanFeedback'
 
 type ProductScan = {
   /** Shows the code in the product search. */
@@ -46,14 +46,18 @@ export function useProductScan() {
 async function find(code: string, onFound: ProductScan['onFound']): Promise<boolean> {
   try {
     const { rows } = await pos.products({ page: 1, pageSize: 2, search: code })
-    // The list shows them all.
-    if (rows.length > 1) return false
+    if (rows.length > 1) {
+      // The list shows them all.
+      refuseScan()
+      return false
+    }
     const [product] = rows
     const isEntered = product !== undefined && onFound(product, code)
     if (PosSettingsStore.getState().scanSound) scanFeedback(product !== undefined)
     if (!product) toast.error(`لا يوجد منتج بالباركود ${code}`)
     return isEntered
   } catch (error) {
+    refuseScan()
     toast.error(failureMessage(error))
   }
   return false

@@ -6,8 +6,8 @@ import { OfflineStatusStore } from '../../../state/offlineStatus'
 import { toast } from '../../../state/toasts'
 import { failureMessage } from '../../../ui/failures'
 
-/** What the cart holds, each product and option once. */
-export function reservedItems(lines: CartLine[]): ReserveStockItem[] {
+/** What the lines hold, each product and option once. */
+export function reservedItems(lines: readonly Pick<CartLine, 'productId' | 'color' | 'qty'>[]): ReserveStockItem[] {
   const items = new Map<string, ReserveStockItem>()
   for (const { productId, color, qty } of lines) {
     const goods = `${productId}::${color}`

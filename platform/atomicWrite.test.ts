@@ -1,4 +1,6 @@
+import fs from 'node:fs'
 import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -44,4 +46,30 @@ test('a locked file is tried seven times with growing waits, another failure onc
   expect(await attempt('EBUSY', 2)).toEqual({ outcome: 'moved', tries: 3, waits: [40, 80] })
   expect(await attempt('EPERM', 9)).toEqual({ outcome: 'EPERM', tries: 7, waits: [40, 80, 160, 320, 640, 640] })
   expect(await attempt('ENOENT', 1)).toEqual({ outcome: 'ENOENT', tries: 1, waits: [] })
+})
+
+test('a finished write outlives a power cut: the new name is on disk too', async () => {
+  const { open, rename } = fs.promises
+  const steps: string[] = []
+  fs.promises.open = async (path, ...rest) => {
+    const handle = await open(path, ...rest)
+    const { sync } = handle
+    handle.sync = async () => {
+      await sync.call(handle)
+      steps.push(`sync ${path === folder ? 'folder' : 'file'}`)
+    }
+    return handle
+  }
+  fs.promises.rename = async (...paths) => {
+    await rename(...paths)
+    steps.push('rename')
+  }
+  syncBuiltinESMExports()
+  try {
+    await atomicWrite(join(folder, 'sales'), 'x')
+    expect(steps).toEqual(['sync file', 'rename', process.platform === 'win32' ? 'sync file' : 'sync folder'])
+  } finally {
+    Object.assign(fs.promises, { open, rename })
+    syncBuiltinESMExports()
+  }
 })

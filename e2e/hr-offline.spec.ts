@@ -1,0 +1,52 @@
+import { attendanceOn } from '../dev/server/hr/attendance'
+import { fileOf, hrOf, today } from '../dev/server/hr/records'
+import { addStaff } from '../dev/server/hr/seed'
+import { expect, test } from './application'
+import { fillIn, openFile, openStaff, send } from './staff'
+
+test('without a line some changes wait on the device and arrive once; the others are not lost from their form', async ({
+  page,
+  server,
+}) => {
+  test.slow()
+  const { company } = server
+  const [person] = addStaff(company, 1)
+  if (!person) throw new Error('nobody was hired')
+  const file = await openFile(page, person.name)
+  await file.getByRole('tab', { name: 'الملف الوظيفي' }).click()
+  await expect(file.getByRole('button', { name: 'تعيين وردية' })).toBeVisible()
+  const window = await openStaff(page)
+
+  // A form that needs the server is open when the line goes.
+  await file.getByRole('button', { name: 'إضافة بدل أو استقطاع' }).click()
+  const adjustment = await fillIn(page, 'تسوية على مسير غير معتمد', { 'سبب التسوية': 'مكافأة العيد' })
+  server.next('/', { before: 'drop', times: Number.POSITIVE_INFINITY })
+  await expect(adjustment.getByRole('button', { name: 'حفظ' })).toBeDisabled({ timeout: 60_000 })
+  await expect(adjustment.getByLabel('سبب التسوية')).toHaveValue('مكافأة العيد')
+  await adjustment.getByRole('button', { name: 'إلغاء' }).click()
+  await expect(window.getByText('تُعرض بيانات آخر اتصال بالسيرفر.')).toBeVisible()
+
+  await file.getByRole('tab', { name: 'نظرة عامة' }).click()
+  await file.getByRole('button', { name: 'تسجيل حضور' }).click()
+  await send(page, 'تسجيل حضور')
+  await expect(page.getByText('الطلب محفوظ محلياً وبانتظار المزامنة').first()).toBeVisible()
+  await file.getByRole('button', { name: 'تعديل', exact: true }).click()
+  await send(page, 'تعديل الموظف', { العنوان: 'الكرادة داخل' })
+  await expect(window.getByText('2 طلب HR محفوظ محلياً وبانتظار التأكيد.')).toBeVisible()
+
+  // Refused, and kept as typed.
+  await file.getByRole('tab', { name: 'الملف الوظيفي' }).click()
+  await file.getByRole('button', { name: 'تعيين وردية' }).click()
+  const shift = await fillIn(page, 'تعيين وردية', { الوردية: 'ليلي' })
+  await shift.getByRole('button', { name: 'حفظ' }).click()
+  await expect(shift.getByRole('alert')).toContainText('لا يوجد اتصال بـ KESTAV')
+  await expect(shift.getByLabel('الوردية')).not.toHaveValue('')
+  await shift.getByRole('button', { name: 'إلغاء' }).click()
+
+  const sentBefore = hrOf(company).changes.count
+  server.clearFaults()
+  await expect(window.getByText('محفوظ محلياً')).toBeHidden({ timeout: 60_000 })
+  expect(hrOf(company).changes.count).toBe(sentBefore + 2)
+  expect(attendanceOn(company, person, today(company)).id).not.toBeNull()
+  expect(fileOf(company, person)).toMatchObject({ address: 'الكرادة داخل', contract_type: 'full_time' })
+})

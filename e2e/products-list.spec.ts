@@ -1,0 +1,63 @@
+import type { Page } from '@playwright/test'
+import { expect, openWindow, signIn, test } from './application'
+import { scan } from './gallery'
+import { plainProducts } from './till'
+
+const openProducts = (page: Page) => openWindow(page, 'المنتجات', 'إدارة المنتجات')
+
+test('products are found by name, code and scanner, and shown with their options and movements', async ({
+  page,
+  server,
+}) => {
+  const [coloured, other] = server.company.products.rows.filter(({ options }) => options[0]?.name)
+  const [plain] = plainProducts(server)
+  if (!coloured || !other || !plain) throw new Error('the sample company lacks products')
+  const [option] = coloured.options
+  if (option) Object.assign(option, { active: false, sale_price: 0 })
+  const window = await openProducts(page)
+  const row = (id: number) => window.locator(`tr[data-id="${id}"]`)
+
+  await scan(page, coloured.barcode)
+  await expect(row(coloured.id)).toBeVisible()
+  await expect(window.locator('tbody tr')).toHaveCount(1)
+  // The next scan is typed into the field, in place of the last.
+  const search = window.getByPlaceholder('بحث عن اسم المنتج')
+  await expect(search).toBeFocused()
+  await page.keyboard.type(plain.barcode)
+  await page.keyboard.press('Enter')
+  await expect(search).toHaveValue(plain.barcode)
+  await expect(row(plain.id)).toBeVisible()
+  await page.keyboard.type(coloured.sku)
+  await expect(row(coloured.id)).toBeVisible()
+
+  await window.getByLabel('جدول المنتجات').focus()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  const drawer = window.getByRole('complementary', { name: coloured.name })
+  await expect(drawer.getByRole('listitem').first()).toContainText(`${option?.name} · موقوف`)
+  await expect(drawer.getByRole('listitem').first()).toContainText('بيع 0 د.ع')
+  await expect(drawer.getByRole('list', { name: 'آخر حركات المخزون' })).toContainText('رصيد افتتاحي')
+
+  // Whatever narrows the list leads to its first page.
+  await search.fill('')
+  await window.getByRole('button', { name: '3', exact: true }).click()
+  await window.getByRole('button', { name: 'منخفض المخزون' }).click()
+  await expect(window.getByRole('button', { name: 'منخفض المخزون' })).toHaveAttribute('aria-pressed', 'true')
+  await expect(window.locator('tbody .k-pill').first()).toHaveText('منخفض')
+  await window.getByRole('button', { name: 'إجمالي المنتجات' }).click()
+  await window.getByRole('tab', { name: other.category, exact: true }).click()
+  await expect(window.getByRole('tab', { name: other.category, exact: true })).toHaveAttribute('aria-selected', 'true')
+})
+
+test.describe('without the right to the products', () => {
+  test.use({ user: null })
+  test('a counter sees the counts alone', async ({ page, server }) => {
+    server.company.userNamed('hussein.m').overrides.set('can_manage_inventory', 'deny')
+    await signIn(page, server, 'hussein.m')
+    const window = await openProducts(page)
+    const tabs = window.getByRole('tablist', { name: 'أقسام المنتجات والمخزون' }).getByRole('tab')
+    await expect(tabs).toHaveText(['جرد المخزون', 'سجل الجرد'])
+    await expect(tabs.first()).toHaveAttribute('aria-selected', 'true')
+    expect(server.received('/inventory/api/products')).toHaveLength(0)
+  })
+})

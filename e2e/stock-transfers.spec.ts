@@ -1,0 +1,99 @@
+import type { Product } from '../dev/server/company/products'
+import { expect, test } from './application'
+import { confirmOperation, openStock, piecesOf } from './stockDesk'
+import { inStock, plainProducts } from './till'
+
+test.use({ serverOptions: { products: 60, orders: 20 } })
+
+const TRANSFERS = '/api/v1/desktop/stock-operations/branch/transfers'
+
+test('goods on the road belong to the company until they are lost', async ({ page, server }) => {
+  test.slow()
+  const [lost, late] = plainProducts(server) as [Product, Product]
+  const before = await Promise.all([lost, late].map((product) => piecesOf(server, product)))
+  const held = inStock(lost)
+  const totals = async () => Promise.all([lost, late].map((product) => piecesOf(server, product)))
+  const stock = await openStock(page)
+  const { frame } = stock
+
+  /** Takes the open transfer one step further. */
+  async function step(button: string, title = button) {
+    await frame.getByRole('button', { name: button }).click()
+    const form = page.getByRole('dialog', { name: title })
+    await expect(form).toBeVisible()
+    return form
+  }
+  async function draft(lines: [Product, number][]) {
+    await frame.getByRole('button', { name: 'تحويل جديد' }).click()
+    const form = page.getByRole('dialog', { name: 'تحويل مخزون جديد' })
+    for (const [{ name, sku }, pieces] of lines) {
+      await form.getByRole('searchbox').fill(sku)
+      await expect(form.getByRole('list', { name: 'أصناف موقع المصدر' }).getByRole('listitem')).toHaveCount(1)
+      await form.getByRole('button', { name: `إضافة ${name}` }).click()
+      await form.getByRole('textbox', { name: new RegExp(`^الكمية .*${name}$`) }).fill(String(pieces))
+    }
+    return form
+  }
+
+  // Saved although its answer was lost: the same request again, not a second transfer.
+  const form = await draft([
+    [lost, 5],
+    [late, 3],
+  ])
+  server.next(`POST ${TRANSFERS}`, { after: 'drop' })
+  await confirmOperation(form, 'حفظ المسودة')
+  await expect(form.getByText(/طلبك محفوظ للمراجعة/)).toBeVisible()
+  await expect(form.getByLabel(/^السبب/)).toBeDisabled()
+  await form.getByRole('button', { name: 'إعادة نفس الطلب' }).click()
+  await expect(frame.getByText('TR-00001').first()).toBeVisible()
+  const [first, again] = server.received(`POST ${TRANSFERS}`)
+  expect(again?.body).toEqual(first?.body)
+  await expect(frame.getByRole('table').getByText(/^TR-/)).toHaveCount(1)
+
+  await confirmOperation(await step('اعتماد التحويل'), 'تأكيد وحفظ')
+  expect(await totals()).toEqual(before)
+  const sending = await step('إرسال التحويل')
+  await sending.getByLabel(/^السبب/).fill('غادرت الشاحنة')
+  await sending.getByRole('button', { name: 'تأكيد وحفظ' }).dblclick()
+  await expect(frame.getByRole('button', { name: 'استلام جزئي' })).toBeEnabled()
+  expect(server.received(`POST ${TRANSFERS}/1/send`)).toHaveLength(1)
+  expect(inStock(lost)).toBe(held - 5)
+  expect((await totals()).map(({ all, onTheWay }) => [all, onTheWay])).toEqual([
+    [before[0]?.all, 5],
+    [before[1]?.all, 3],
+  ])
+
+  const receipt = await step('استلام جزئي', 'استلام جزئي للتحويل')
+  await receipt.getByRole('textbox', { name: new RegExp(lost.name) }).fill('9')
+  await confirmOperation(receipt, 'تأكيد وحفظ')
+  await expect(receipt.getByRole('alert')).toContainText('لا يتجاوز المرسل')
+  await receipt.getByRole('textbox', { name: new RegExp(lost.name) }).fill('2')
+  await receipt.getByRole('textbox', { name: new RegExp(late.name) }).fill('')
+  await confirmOperation(receipt, 'تأكيد وحفظ', 'وصل صندوق واحد')
+  await expect(frame.getByText('بالطريق 3').first()).toBeVisible()
+  expect((await totals()).map(({ all, onTheWay }) => [all, onTheWay])).toEqual([
+    [before[0]?.all, 3],
+    [before[1]?.all, 3],
+  ])
+
+  const rest = await step('معالجة المتبقي', 'معالجة الكمية المتبقية')
+  await rest.getByRole('combobox', { name: new RegExp(lost.name) }).selectOption({ label: 'فاقد / تالف' })
+  await confirmOperation(rest, 'تأكيد وحفظ', 'انكسرت في الطريق')
+  await expect(rest).toBeHidden()
+  expect((await totals()).map(({ all, onTheWay }) => [all, onTheWay])).toEqual([
+    [(before[0]?.all ?? 0) - 3, 0],
+    [before[1]?.all, 0],
+  ])
+
+  // Called back on its way.
+  await frame.getByRole('button', { name: 'إغلاق التفاصيل' }).click()
+  await confirmOperation(await draft([[late, 2]]), 'حفظ المسودة')
+  await confirmOperation(await step('اعتماد التحويل'), 'تأكيد وحفظ')
+  await confirmOperation(await step('إرسال التحويل'), 'تأكيد وحفظ')
+  await expect(frame.getByRole('button', { name: 'استلام كامل' })).toBeEnabled()
+  const sent = inStock(late)
+  await confirmOperation(await step('إلغاء التحويل'), 'تأكيد وحفظ')
+  await expect(frame.getByText('ملغى').first()).toBeVisible()
+  expect(inStock(late)).toBe(sent + 2)
+  expect((await totals())[1]).toMatchObject({ all: before[1]?.all, onTheWay: 0 })
+})

@@ -1,0 +1,46 @@
+import type { Page } from '@playwright/test'
+import type { Product } from '../dev/server/company/products'
+import type { DevServer } from '../dev/server/server'
+import { auditBase } from '../shared/inventoryAudit'
+import { expect, openWindow } from './application'
+
+/** The stocktaking tab, as the people between the shelves use it. */
+export async function openStocktaking(page: Page) {
+  const frame = await openWindow(page, 'المنتجات', 'المنتجات')
+  await frame.getByRole('tab', { name: 'جرد المخزون' }).click()
+  const button = (name: string | RegExp) => frame.getByRole('button', { name })
+  const tile = ({ name }: Product) =>
+    frame.getByRole('region', { name: 'قائمة المنتجات المجردة' }).getByRole('listitem').filter({ hasText: name })
+  const count = frame.getByLabel('العدد الفعلي')
+  return {
+    frame,
+    button,
+    tile,
+    search: frame.getByLabel('بحث أصناف الجرد'),
+    count,
+    async openSession(title: string) {
+      await button(new RegExp(title)).click()
+      await expect(frame.getByLabel('موقع العد')).toBeVisible()
+    },
+    async filter(label: string) {
+      await frame.getByRole('region', { name: 'فلاتر الجرد' }).getByRole('button', { name: label }).click()
+    },
+    /** Fills in the open card and saves it. */
+    async enter(pieces: number) {
+      await expect(count).toBeFocused()
+      await page.keyboard.type(String(pieces))
+      await button('إضافة إلى الجرد').click()
+      await expect(frame.getByText('محفوظ؛ القائمة السابقة تبقى كما هي')).toBeVisible()
+    },
+  }
+}
+
+/** What the server holds of the lines that somebody has counted. */
+export async function countedLines({ url, signIn }: DevServer, sessionId: number) {
+  const address = `${url}${auditBase}/${sessionId}/lines?counted=true&page_size=200`
+  const reply = await fetch(address, { headers: { cookie: signIn() } })
+  const { data } = (await reply.json()) as {
+    data: { items: { product: { id: number }; counted_quantity: number }[] }
+  }
+  return new Map(data.items.map((line) => [line.product.id, line.counted_quantity]))
+}

@@ -1,0 +1,43 @@
+import { useEffect } from 'react'
+import { isEditable } from './editable'
+import { SCAN_KEY_GAP_MS } from './keyBurst'
+import { createScanReader } from './useBarcodeScanner'
+import { useStable } from './useStable'
+
+/** On the part of the page whose fields hold figures and never codes. */
+export const FIGURE_FIELDS = { 'data-figure-fields': '' }
+const isFigure = (target: EventTarget | null) =>
+  target instanceof Element && target.closest('[data-figure-fields]') !== null
+
+/**
+ * While enabled, calls the action with each scanned code. Text fields keep what is scanned into them; but whoever has
+ * just typed a quantity and scans the next product wants no quantity of thirteen digits. `remember` notes the figures
+ * and gives the way back to them.
+ */
+export function useFieldScanner(onScan: (code: string) => void, enabled: boolean, remember: () => () => void): void {
+  const scan = useStable(onScan)
+  const note = useStable(remember)
+  useEffect(() => {
+    if (!enabled) return
+    const read = createScanReader()
+    let lastAt = Number.NEGATIVE_INFINITY
+    /** Undoes what the first keys of a code did to the field that it began in. */
+    let restore: (() => void) | null = null
+
+    function press(event: KeyboardEvent) {
+      const { target, timeStamp } = event
+      if ((isEditable(target) && !isFigure(target)) || event.ctrlKey || event.altKey || event.metaKey) return
+      if (timeStamp - lastAt > SCAN_KEY_GAP_MS) restore = isEditable(target) ? note() : null
+      lastAt = timeStamp
+      const code = read(event)
+      if (code === null) return
+      event.preventDefault()
+      // The keys would have marked whatever was pressed last.
+      ;(document.activeElement as HTMLElement | null)?.blur()
+      restore?.()
+      scan(code)
+    }
+    window.addEventListener('keydown', press)
+    return () => window.removeEventListener('keydown', press)
+  }, [scan, note, enabled])
+}

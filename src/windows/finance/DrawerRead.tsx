@@ -1,0 +1,31 @@
+import type { UseQueryResult } from '@tanstack/react-query'
+import { FailedState } from '../../ui/FailedState'
+import { failureMessage } from '../../ui/failures'
+
+/** Stands in a drawer while its record is not there. */
+export const DrawerRead = ({ read, loading }: { read: UseQueryResult<unknown>; loading: string }) =>
+  read.error ? (
+    <FailedState message={failureMessage(read.error)} onRetry={() => void read.refetch()} />
+  ) : (
+    <p className="k-faint py-4" role="status">
+      {loading}
+    </p>
+  )
+
+export const DrawerSection = ({
+  title,
+  help,
+  children,
+}: {
+  title: string
+  help?: React.ReactNode
+  children: React.ReactNode
+}) => (
+  <section className="k-section">
+    <h3 className="flex items-center gap-2">
+      {title}
+      {help}
+    </h3>
+    {children}
+  </section>
+)

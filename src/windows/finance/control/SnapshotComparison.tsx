@@ -1,0 +1,120 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { type ControlComparison, financialControl } from '../../../api/kestav/financialControl'
+import { DetailRow } from '../../../ui/DetailRow'
+import { failureMessage } from '../../../ui/failures'
+import { Sentence } from '../../../ui/Sentence'
+import { formatFinanceMoney } from '../financeWords'
+import { printing } from '../printing'
+import { wholeNumberOf } from '../SignedInput'
+
+const ROWS: [keyof ControlComparison, string][] = [
+  ['net_assets_change', 'تغير صافي الأصول'],
+  ['capital', 'رأس المال المضاف'],
+  ['owner_drawings', 'سحوبات المالك'],
+  ['opening_adjustments', 'تسويات افتتاحية'],
+  ['other_equity', 'حركات حقوق ملكية أخرى'],
+  ['derived_profit', 'الربح من تغير المركز'],
+  ['accounting_profit', 'الربح من القيود'],
+  ['difference', 'فرق المطابقة'],
+]
+
+export type SnapshotEnds = { from: string; to: string }
+
+type SnapshotComparisonProps = {
+  /** Numbers of snapshots, as typed. */
+  ends: SnapshotEnds
+  onEnds: (ends: SnapshotEnds) => void
+  online: boolean
+  canPrint: boolean
+}
+
+/** Sets the change between two snapshots against the profit that was booked meanwhile. */
+export function SnapshotComparison({ ends, onEnds, online, canPrint }: SnapshotComparisonProps) {
+  const [pair, setPair] = useState<{ start: number; end: number } | null>(null)
+  const read = useQuery({
+    queryKey: ['finance', 'control', 'comparison', pair],
+    queryFn: () => financialControl.compare(pair?.start ?? 0, pair?.end ?? 0),
+    enabled: online && pair !== null,
+    placeholderData: undefined,
+  })
+  const [start, end] = [wholeNumberOf(ends.from) ?? 0, wholeNumberOf(ends.to) ?? 0]
+  const field = (name: keyof SnapshotEnds, label: string) => (
+    <input
+      className="k-input num h-9 w-28"
+      inputMode="numeric"
+      aria-label={label}
+      placeholder={label}
+      value={ends[name]}
+      onChange={(event) => onEnds({ ...ends, [name]: event.target.value })}
+    />
+  )
+  return (
+    <>
+      <div className="k-toolbar" data-nontransactional>
+        {field('from', 'من معاينة')}
+        {field('to', 'إلى معاينة')}
+        <button
+          type="button"
+          className="k-btn"
+          disabled={!online || start <= 0 || end <= start}
+          onClick={() => setPair({ start, end })}
+        >
+          مطابقة المعاينتين
+        </button>
+      </div>
+      {read.error && (
+        <p className="k-note" data-tone="danger" role="alert">
+          {failureMessage(read.error)}
+        </p>
+      )}
+      {read.data && (
+        <Comparison
+          key={`${read.data.start.id} ${read.data.end.id}`}
+          comparison={read.data}
+          print={canPrint ? { disabled: !online } : null}
+        />
+      )}
+    </>
+  )
+}
+
+type ComparisonProps = { comparison: ControlComparison; print: { disabled: boolean } | null }
+
+const Comparison = ({ comparison, print }: ComparisonProps) => {
+  const { start, end, matched, note, coverage_issues } = comparison
+  return (
+    <details className="k-panel max-h-[60%] flex-none overflow-auto px-4 py-2" open>
+      <summary className={matched ? 'k-good cursor-pointer' : 'k-warn cursor-pointer'}>
+        {matched ? 'مطابقة موثقة' : 'توجد فروقات أو حدود قياس تحتاج مراجعة'} · {start.name} ← {end.name}
+      </summary>
+      <div className="grid grid-cols-2 gap-x-8">
+        {ROWS.map(([key, label]) => (
+          <DetailRow
+            key={key}
+            label={label}
+            value={<Sentence text={formatFinanceMoney(comparison[key] as number)} />}
+          />
+        ))}
+      </div>
+      <div className="k-toolbar flex-wrap py-2">
+        <span className="k-soft text-xs">{note}</span>
+        {coverage_issues.length > 0 && (
+          <span className="k-warn text-xs">
+            المصادر غير المكتملة أو غير المطابقة: {coverage_issues.length}. راجع تفاصيل المعاينتين.
+          </span>
+        )}
+        {print && (
+          <button
+            type="button"
+            className="k-btn sm ms-auto"
+            disabled={print.disabled}
+            onClick={() => printing(financialControl.printComparison(start.id, end.id))}
+          >
+            طباعة المطابقة
+          </button>
+        )}
+      </div>
+    </details>
+  )
+}

@@ -1,0 +1,1 @@
+export const snapshotNumber = ({ id }: { id: number }): string => `FC-${id}`

@@ -1,0 +1,102 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { type FinanceMeta, type FinanceSettings, finance } from '../../../api/kestav/finance'
+import { toast } from '../../../state/toasts'
+import { CheckField } from '../../../ui/CheckField'
+import { FeatureExplainer } from '../../../ui/FeatureExplainer'
+import { failureMessage } from '../../../ui/failures'
+import { SelectField } from '../../../ui/SelectField'
+import { AmountInput } from '../AmountInput'
+import { DrawerSection } from '../DrawerRead'
+import { FinanceDrawer } from '../FinanceDrawer'
+import { FinanceField } from '../FinanceField'
+import { useFinanceWrite } from '../useFinanceWrite'
+import { NewAccountFields } from './NewAccountFields'
+import { OpeningBalances } from './OpeningBalances'
+import { PeriodClosingPanel } from './PeriodClosingPanel'
+import type { SettingsCommand } from './settingsCommand'
+
+const POLICY_LABELS = {
+  allow_negative: 'السماح برصيد سالب',
+  separate_approval: 'المنشئ يختلف عن المعتمد',
+  approval_limit: 'حد الاعتماد العادي',
+  sensitive_threshold: 'حد العمليات الحساسة',
+  low_balance: 'تنبيه انخفاض الرصيد',
+  due_warning_days: 'أيام التنبيه قبل الاستحقاق',
+}
+
+type FinanceSettingsDrawerProps = { meta: FinanceMeta; online: boolean; onClose: () => void }
+
+export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettingsDrawerProps) {
+  const [policy, setPolicy] = useState<FinanceSettings['policy']>({})
+  const [mappings, setMappings] = useState<Record<string, number>>({})
+  const settings = useQuery({ queryKey: ['finance', 'settings'], queryFn: finance.settings })
+  const write = useFinanceWrite({
+    send: ({ operation, fields }: SettingsCommand) => finance.command(operation, fields),
+    onSaved: onClose,
+    report: () => toast.success('تم حفظ الإعدادات'),
+  })
+  const edited = Object.entries(mappings).map(([key, account_id]) => ({ key, account_id }))
+  return (
+    <FinanceDrawer
+      title="إعدادات الحسابات"
+      write={write}
+      submitLabel="حفظ الإعدادات"
+      busyLabel="جارٍ الحفظ…"
+      disabled={!online || !settings.data}
+      touched={Object.keys(policy).length + edited.length > 0}
+      onSubmit={() => write.mutate({ operation: 'settings.save', fields: { policy, mappings: edited } })}
+      onClose={onClose}
+    >
+      <p className="k-soft text-xs">
+        السياسات تضبط الاعتماد وحدود المبلغ. تغيير الربط مسموح للحساب بلا رصيد فقط، حتى لا تنفصل أرصدته السابقة.
+      </p>
+      {settings.error && (
+        <p className="k-note" data-tone="danger" role="alert">
+          {failureMessage(settings.error)}
+        </p>
+      )}
+      {Object.entries(POLICY_LABELS).map(([key, label]) => {
+        const value = policy[key] ?? settings.data?.policy[key] ?? meta.policy[key]
+        const change = (next: boolean | number) => setPolicy((now) => ({ ...now, [key]: next }))
+        return typeof value === 'boolean' ? (
+          <CheckField key={key} label={label} checked={value} onChange={change} />
+        ) : (
+          <FinanceField key={key} label={label}>
+            <AmountInput value={String(value ?? 0)} onChange={(digits) => change(Number(digits))} />
+          </FinanceField>
+        )
+      })}
+      <DrawerSection
+        title="ربط الحسابات المحاسبية"
+        help={<FeatureExplainer text="كل نوع حركة يستخدم حساباً من دليل الحسابات الحالي. لا ننشئ دفتر أرصدة منفصلاً." />}
+      >
+        <div className="grid gap-3 pt-2">
+          {settings.data?.mappings
+            .filter(({ key }) => !key.startsWith('treasury:'))
+            .map((mapping) => (
+              <FinanceField key={mapping.key} label={mapping.name}>
+                <SelectField
+                  value={mappings[mapping.key] ?? mapping.account_id}
+                  options={
+                    settings.data?.chart
+                      .filter(({ type }) => type === mapping.type)
+                      .map(({ id, code, name }) => ({ value: id, label: `${code} · ${name}` })) ?? []
+                  }
+                  onChange={(account: number) => setMappings((now) => ({ ...now, [mapping.key]: account }))}
+                />
+              </FinanceField>
+            ))}
+        </div>
+      </DrawerSection>
+      <NewAccountFields
+        branchId={meta.branches[0]?.id}
+        disabled={!online || write.isPending}
+        onCommand={write.mutate}
+      />
+      <OpeningBalances disabled={!online || write.isPending} onCommand={write.mutate}>
+        <PeriodClosingPanel online={online} />
+      </OpeningBalances>
+    </FinanceDrawer>
+  )
+}

@@ -1,0 +1,69 @@
+import { type UseQueryResult, useQuery } from '@tanstack/react-query'
+import { type FinanceParty, finance } from '../../../api/kestav/finance'
+import { formatFinanceMoney } from '../financeWords'
+import { ChoiceField } from './fields'
+import type { FinanceWriting } from './financeForm'
+import type { FormPart } from './formPart'
+
+/** What the chosen customer or supplier owes and has paid in advance. */
+export const usePartyAccount = (form: FinanceWriting, partyType: string, partyId = '') =>
+  useQuery({
+    queryKey: ['finance', 'party', partyType, partyId],
+    queryFn: () => finance.party(partyType, Number(partyId)),
+    enabled: form.mode === 'voucher' && ['customer', 'supplier'].includes(partyType) && partyId !== '',
+    placeholderData: undefined,
+  })
+
+/** The document that the amount is for, and the way to settle it with money that was paid in advance. */
+export function PartyAccountBox({ account, ...part }: FormPart & { account: UseQueryResult<FinanceParty> }) {
+  const { form, values, onEdit } = part
+  const { collection, voucher } = form.mode === 'voucher' ? form : {}
+  if (collection && account.error && !account.data) {
+    return (
+      <p className="k-note items-center" data-tone="danger" role="alert">
+        تعذر التحقق من ملف العميل.
+        <button type="button" className="k-btn sm" onClick={() => void account.refetch()}>
+          إعادة المحاولة
+        </button>
+      </p>
+    )
+  }
+  if (!account.data) return null
+  const { debt, credit, invoices } = account.data
+  const applies = values.apply_credit === '1'
+  return (
+    <div className="k-box grid gap-3">
+      <p>
+        المستحق: {formatFinanceMoney(debt)} · الرصيد المقدم: {formatFinanceMoney(credit)}
+      </p>
+      {/* A draft would stay behind, and could be collected once more. */}
+      {!voucher && (credit > 0 || applies) && (
+        <button
+          type="button"
+          className="k-btn"
+          aria-pressed={applies}
+          onClick={() => onEdit({ apply_credit: applies ? '0' : '1' })}
+        >
+          {applies ? '✓ تسوية الرصيد بدون نقد' : 'تطبيق رصيد مقدم بدون نقد'}
+        </button>
+      )}
+      {!collection && (
+        <>
+          <ChoiceField
+            {...part}
+            name="allocation_id"
+            label="تخصيص كامل المبلغ لمستند (اختياري)"
+            heldLabel={`#${values.allocation_id?.replace('debt:', '')}`}
+            options={invoices.map(({ id, number, remaining, type }) => ({
+              value: type === 'customer_debt' ? `debt:${id}` : String(id),
+              label: `${number} · متبقٍ ${formatFinanceMoney(remaining)}`,
+            }))}
+          />
+          <p className="k-faint text-xs">
+            بدون اختيار يوزع على أقدم المستندات. المبلغ الزائد يسجل بسند دفعة مقدمة منفصل.
+          </p>
+        </>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,75 @@
+import { queryOptions, useQuery } from '@tanstack/react-query'
+import { finance, type JournalPage, type LoanPage, type VoucherPage } from '../../api/kestav/finance'
+import { pageCount } from '../../ui/usePageInRange'
+import type { FinanceSelection } from './financeRecords'
+
+/** As the server is asked with it; an empty text means all. */
+export type FinanceFilters = {
+  q: string
+  status: string
+  date_from: string
+  date_to: string
+  treasury_account_id: string
+  kind: string
+  page: number
+  page_size: number
+}
+
+const tablePage = (reply: VoucherPage | LoanPage) => ({
+  page: reply.page,
+  total: reply.total,
+  total_pages: pageCount(reply.total, reply.page_size),
+})
+
+/** Reads run while the window is active, and keep what they had meanwhile. */
+export const useFinanceMeta = (enabled: boolean) =>
+  useQuery({ queryKey: ['finance', 'meta'], queryFn: finance.meta, enabled })
+
+export const useVouchers = (filters: FinanceFilters, enabled: boolean) =>
+  useQuery({
+    queryKey: ['finance', 'vouchers', filters],
+    queryFn: () => finance.vouchers(filters),
+    enabled,
+    select: (reply: VoucherPage) => ({ ...tablePage(reply), rows: reply.items, stats: reply.stats }),
+  })
+
+export const useLoans = (filters: FinanceFilters, enabled: boolean) =>
+  useQuery({
+    queryKey: ['finance', 'loans', filters],
+    queryFn: () => finance.loans(filters),
+    enabled,
+    select: (reply: LoanPage) => ({ ...tablePage(reply), rows: reply.items, stats: reply.stats }),
+  })
+
+export const useJournal = (filters: FinanceFilters, enabled: boolean) =>
+  useQuery({
+    queryKey: ['finance', 'journal', filters],
+    queryFn: () => finance.journal(filters),
+    enabled,
+    select: (reply: JournalPage) => ({
+      ...reply,
+      page: filters.page,
+      total_pages: pageCount(reply.total, filters.page_size),
+    }),
+  })
+
+export const trialQuery = (date_from: string, date_to: string) =>
+  queryOptions({
+    queryKey: ['finance', 'trial', date_from, date_to],
+    queryFn: () => finance.trial({ date_from, date_to }),
+  })
+
+export const useFinanceNotices = (enabled: boolean) =>
+  useQuery({ queryKey: ['finance', 'notices'], queryFn: finance.notices, enabled })
+
+/** Shows nothing of an earlier record while another loads. */
+export const recordQuery = <Type extends FinanceSelection['type'], Found>(
+  type: Type,
+  id: number,
+  read: (id: number) => Promise<Found>,
+) =>
+  queryOptions({
+    queryKey: ['finance', 'detail', { type, id }],
+    queryFn: () => read(id),
+    placeholderData: undefined,
+  })

@@ -1,0 +1,45 @@
+import { useQuery } from '@tanstack/react-query'
+import { finance } from '../../../api/kestav/finance'
+import { formatDateTime } from '../../../format'
+import { DetailRow } from '../../../ui/DetailRow'
+import { DetailsDrawer } from '../../../ui/DetailsDrawer'
+import { Sentence } from '../../../ui/Sentence'
+import { DrawerRead } from '../DrawerRead'
+import { FinanceMoney } from '../FinanceMoney'
+import { formatFinanceMoney } from '../financeWords'
+import { recordQuery } from '../queries'
+import type { RecordProps } from './FinanceRecordDetails'
+
+/** What moved a cash box, bank account or wallet. */
+export function AccountDetails({ id, active, onClose }: Pick<RecordProps, 'id' | 'active' | 'onClose'>) {
+  const read = useQuery({ ...recordQuery('account', id, finance.ledger), enabled: active })
+  const account = read.data
+  return (
+    <DetailsDrawer open title={account?.name ?? 'تفاصيل العملية'} onClose={onClose}>
+      {account ? (
+        <>
+          <DetailRow label="الرصيد الحالي" value={<FinanceMoney amount={account.balance} />} />
+          {account.movements.map(({ key, date, note, amount, balance_after }) => (
+            <div key={key} className="k-detail">
+              <span className="min-w-0 whitespace-normal!">
+                <Sentence text={`${formatDateTime(date)} · ${note}`} />
+              </span>
+              <span>
+                <span>
+                  <span className={amount < 0 ? 'k-bad' : 'k-good'}>
+                    <FinanceMoney amount={amount} />
+                  </span>
+                  <small className="k-faint block">
+                    <Sentence text={`رصيد: ${formatFinanceMoney(balance_after)}`} />
+                  </small>
+                </span>
+              </span>
+            </div>
+          ))}
+        </>
+      ) : (
+        <DrawerRead read={read} loading="جارٍ تحميل التفاصيل…" />
+      )}
+    </DetailsDrawer>
+  )
+}

@@ -1,0 +1,71 @@
+import type { NamedRef, TreasuryAccount } from '../../../api/kestav/finance'
+import { SelectField } from '../../../ui/SelectField'
+import { TextAreaField, TextField } from '../../../ui/TextField'
+import { FinanceField } from '../FinanceField'
+import { formatFinanceMoney } from '../financeWords'
+import { SignedInput } from '../SignedInput'
+
+export type ShiftValues = {
+  account: number | null
+  branch: number | null
+  name: string
+  counted: string
+  note: string
+}
+
+type ShiftFormProps = {
+  isOpening: boolean
+  values: ShiftValues
+  boxes: TreasuryAccount[]
+  branches: NamedRef[]
+  disabled: boolean
+  onChange: (edit: Partial<ShiftValues>) => void
+}
+
+export function ShiftForm({ isOpening, values, boxes, branches, disabled, onChange }: ShiftFormProps) {
+  const hasBranch = boxes.some(({ id, branch_id }) => id === values.account && branch_id !== null)
+  return (
+    <fieldset
+      className="mt-4 grid gap-3.5"
+      disabled={disabled}
+      aria-label={isOpening ? 'نموذج افتتاح الوردية' : 'نموذج إغلاق الوردية'}
+      data-draft-scope
+    >
+      {isOpening && (
+        <>
+          {!hasBranch && (
+            <FinanceField label="فرع الوردية">
+              <SelectField
+                value={values.branch}
+                placeholder="اختر الفرع"
+                options={branches.map(({ id, name }) => ({ value: id, label: name }))}
+                onChange={(branch) => onChange({ branch })}
+              />
+            </FinanceField>
+          )}
+          <FinanceField label="الصندوق النقدي">
+            <SelectField
+              value={values.account}
+              placeholder="اختر الصندوق"
+              options={boxes.map(({ id, name, balance }) => ({
+                value: id,
+                label: `${name} · ${formatFinanceMoney(balance)}`,
+              }))}
+              onChange={(account) => onChange({ account })}
+            />
+          </FinanceField>
+          <TextField label="اسم الوردية" maxLength={100} value={values.name} onChange={(name) => onChange({ name })} />
+        </>
+      )}
+      <FinanceField label={isOpening ? 'النقد الفعلي عند الافتتاح' : 'النقد المعدود عند الإقفال'}>
+        <SignedInput value={values.counted} onChange={(counted) => onChange({ counted })} />
+      </FinanceField>
+      <TextAreaField
+        label="سبب الفرق / الملاحظات"
+        maxLength={1500}
+        value={values.note}
+        onChange={(note) => onChange({ note })}
+      />
+    </fieldset>
+  )
+}

@@ -1,0 +1,1 @@
+export const shiftNumber = ({ id }: { id: number }): string => `CS-${id}`

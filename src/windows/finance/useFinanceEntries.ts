@@ -1,0 +1,85 @@
+import { useEffect, useEffectEvent } from 'react'
+import type { FinanceMeta } from '../../api/kestav/finance'
+import { useNavigationRequest } from '../../navigation/windowNavigation'
+import { toast } from '../../state/toasts'
+import { WindowStore } from '../../state/windows'
+import { FinanceHandoffStore } from './financeHandoff'
+import type { FinanceForm, FinanceRights, FinanceSelection, FinanceTab } from './financeRecords'
+import { financeRights } from './financeRecords'
+
+type FinancePlaces = {
+  showTab: (tab: FinanceTab) => void
+  showPeriod: (dates: { date_from?: string; date_to?: string }) => void
+  show: (record: FinanceSelection | null) => void
+  openForm: (form: FinanceForm) => void
+}
+
+const TAB_RIGHTS: Record<FinanceTab, Parameters<FinanceRights>[0]> = {
+  vouchers: 'view',
+  loans: 'loans',
+  journal: 'ledger',
+  accounts: 'view',
+  control: 'reconcile',
+  shifts: 'view',
+}
+const FORM_IS_OPEN = 'أكمل النموذج المالي المفتوح أو أغلقه أولاً'
+
+/** The ways into the window from outside. Whoever comes waits until it is known what the user may do. */
+export function useFinanceEntries(meta: FinanceMeta | undefined, hasOpenForm: boolean, places: FinancePlaces) {
+  const can = financeRights(meta)
+
+  useNavigationRequest(
+    'finance',
+    (target, action) => {
+      if (action === 'receipt' && !can('create')) {
+        toast.error('تحتاج صلاحية إنشاء سند مالي')
+        return
+      }
+      const tab = Object.keys(TAB_RIGHTS).find((id) => id === target.tab) as FinanceTab | undefined
+      // These two tabs have no place for the form: it would go with everything typed into it.
+      const takesFormDown = tab === 'shifts' || tab === 'control'
+      if (hasOpenForm && (action === 'receipt' || takesFormDown)) {
+        toast.info(FORM_IS_OPEN)
+        return
+      }
+      if (action === 'receipt') {
+        places.showTab('vouchers')
+        places.openForm({ mode: 'voucher', category: 'customer_payment' })
+      }
+      if (tab && can(TAB_RIGHTS[tab])) places.showTab(tab)
+      const { dateFrom, dateTo } = target
+      if (dateFrom || dateTo) {
+        places.showPeriod({ ...(dateFrom && { date_from: dateFrom }), ...(dateTo && { date_to: dateTo }) })
+      }
+      if (target.entityId && can('view')) {
+        places.showTab('vouchers')
+        places.show({ type: 'voucher', id: target.entityId })
+      }
+    },
+    meta !== undefined,
+  )
+
+  const active = WindowStore((s) => s.active === 'finance')
+  const voucherId = FinanceHandoffStore((s) => s.voucherId)
+  const collection = FinanceHandoffStore((s) => s.collection)
+  const isReady = active && meta !== undefined && !hasOpenForm
+
+  const apply = useEffectEvent(() => {
+    FinanceHandoffStore.getState().clear()
+    if (voucherId !== null) {
+      if (can('view')) {
+        places.showTab('vouchers')
+        places.show({ type: 'voucher', id: voucherId })
+      } else toast.error('تحتاج صلاحية عرض الحسابات لفتح السند')
+    } else if (collection) {
+      if (can('create')) {
+        places.showTab('vouchers')
+        places.show(null)
+        places.openForm({ mode: 'voucher', collection })
+      } else toast.error('تحتاج صلاحية إنشاء سند مالي للتحصيل')
+    }
+  })
+  useEffect(() => {
+    if (isReady && (voucherId !== null || collection)) apply()
+  }, [isReady, voucherId, collection])
+}

@@ -1,0 +1,106 @@
+import { formatNumber } from '../../../format'
+import { CheckField } from '../../../ui/CheckField'
+import { DateField } from '../../../ui/DateField'
+import { DigitsField } from '../../../ui/DigitsField'
+import { LabeledField } from '../../../ui/LabeledField'
+import { MonthField } from '../../../ui/MonthField'
+import { SelectField } from '../../../ui/SelectField'
+import { TextAreaField } from '../../../ui/TextField'
+import { TimeField } from '../../../ui/TimeField'
+import type { HrActionField, HrFieldValue } from './hrAction'
+
+type HrFieldInputProps = {
+  field: HrActionField
+  value: HrFieldValue
+  onChange: (value: HrFieldValue) => void
+  error: string | null
+}
+
+/** The control for one field of an action; files have one of their own. */
+export function HrFieldInput({ field, value, onChange, error }: HrFieldInputProps) {
+  const { label, type, required, options, money } = field
+  const caption = { label, required, error }
+  const text = String(value)
+  const control = { value: text, onChange, 'aria-invalid': error ? true : undefined }
+  if (options) {
+    return (
+      <LabeledField {...caption}>
+        <SelectField {...control} options={options} placeholder="اختر..." />
+      </LabeledField>
+    )
+  }
+  switch (type) {
+    case 'checkbox':
+      return <CheckField label={label} checked={value === true} onChange={onChange} />
+    case 'weekdays':
+      return <WeekdaysField label={label} days={value as readonly number[]} onChange={onChange} />
+    case 'textarea':
+      return <TextAreaField {...caption} value={text} onChange={onChange} maxLength={2_000} />
+    case 'number':
+      return (
+        <LabeledField {...caption} hint={money && text ? `${formatNumber(Number(text))} د.ع` : undefined}>
+          <DigitsField {...control} maxLength={15} />
+        </LabeledField>
+      )
+    case 'date':
+      return (
+        <LabeledField {...caption}>
+          <DateField {...control} />
+        </LabeledField>
+      )
+    case 'month':
+      return (
+        <LabeledField {...caption}>
+          <MonthField {...control} />
+        </LabeledField>
+      )
+    case 'time':
+      return (
+        <LabeledField {...caption}>
+          <TimeField {...control} />
+        </LabeledField>
+      )
+    default:
+      return (
+        <LabeledField {...caption}>
+          <input
+            {...control}
+            type={type ?? 'text'}
+            lang="ar"
+            className={type ? 'k-input num' : 'k-input'}
+            autoComplete="off"
+            onChange={(event) => onChange(event.target.value)}
+          />
+        </LabeledField>
+      )
+  }
+}
+
+/** As the server numbers them, from Monday. */
+const WEEKDAYS = ['الاثنين', 'الثلاثاء', 'الأربعاء', 'الخميس', 'الجمعة', 'السبت', 'الأحد']
+
+function WeekdaysField({
+  label,
+  days,
+  onChange,
+}: {
+  label: string
+  days: readonly number[]
+  onChange: (days: number[]) => void
+}) {
+  return (
+    <fieldset className="k-field col-span-full">
+      <legend className="cap mb-1">{label}</legend>
+      <div className="grid grid-cols-4 gap-2">
+        {WEEKDAYS.map((name, day) => (
+          <CheckField
+            key={name}
+            label={name}
+            checked={days.includes(day)}
+            onChange={(on) => onChange(on ? [...days, day] : days.filter((other) => other !== day))}
+          />
+        ))}
+      </div>
+    </fieldset>
+  )
+}

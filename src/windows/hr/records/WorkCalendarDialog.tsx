@@ -1,0 +1,84 @@
+import { CalendarDays } from 'lucide-react'
+import { useState } from 'react'
+import type { HrLookups } from '../../../api/kestav/hr'
+import { ConnectionStore } from '../../../state/connection'
+import { CheckField } from '../../../ui/CheckField'
+import { DateField } from '../../../ui/DateField'
+import { FormDialog } from '../../../ui/FormDialog'
+import { LabeledField } from '../../../ui/LabeledField'
+import { SelectField } from '../../../ui/SelectField'
+import { TextField } from '../../../ui/TextField'
+import { useHrCommand } from '../actions/useHrCommand'
+import { hrToday } from '../hrTime'
+
+/** The days on which a branch works or rests against its shifts. */
+export function WorkCalendarDialog({ lookups, onClose }: { lookups: HrLookups; onClose: () => void }) {
+  const { branches, calendar } = lookups
+  const online = ConnectionStore((s) => s.status === 'online')
+  const save = useHrCommand(onClose)
+  const [branchId, setBranchId] = useState(branches[0]?.id ?? null)
+  const [date, setDate] = useState(hrToday)
+  const [title, setTitle] = useState('')
+  const [working, setWorking] = useState(false)
+  const entryOn = (branch: number | null, day: string) =>
+    calendar.find((entry) => entry.branch_id === branch && entry.on_date === day)
+
+  function goTo(branch: number | null, day: string) {
+    const entry = entryOn(branch, day)
+    setBranchId(branch)
+    setDate(day)
+    setTitle(entry?.title ?? '')
+    setWorking(entry?.working ?? false)
+  }
+
+  function send() {
+    const existing = entryOn(branchId, date)
+    save.mutate({
+      action: 'calendar.save',
+      payload: { branch_id: branchId, on_date: date, title, working, ...(existing && { version: existing.version }) },
+    })
+  }
+
+  const problem = branchId === null ? 'اختر الفرع' : !date ? 'اختر التاريخ' : !title.trim() ? 'اكتب اسم المناسبة' : null
+  const own = calendar.filter((entry) => entry.branch_id === branchId)
+  return (
+    <FormDialog
+      title="تقويم العمل والعطل"
+      icon={CalendarDays}
+      write={save}
+      problem={problem}
+      submitLabel="حفظ اليوم"
+      disabled={!online}
+      onSubmit={send}
+      onClose={onClose}
+    >
+      <fieldset className="contents" disabled={!online || save.isPending}>
+        <LabeledField label="الفرع" required>
+          <SelectField
+            value={branchId}
+            onChange={(branch) => goTo(branch, date)}
+            options={branches.map(({ id, name }) => ({ value: id, label: name }))}
+          />
+        </LabeledField>
+        <LabeledField label="التاريخ" required>
+          <DateField value={date} onChange={(day) => goTo(branchId, day)} />
+        </LabeledField>
+        <TextField label="اسم المناسبة" required maxLength={150} value={title} onChange={setTitle} />
+        <CheckField label="يوم عمل استثنائي" checked={working} onChange={setWorking} />
+      </fieldset>
+      <p className="k-note">اليوم غير المحدد كيوم عمل يُحسب عطلة. الفترات المعتمدة تحتاج تسوية قبل تعديل التقويم.</p>
+      {own.length > 0 && (
+        <div className="k-options max-h-44 overflow-auto" style={{ margin: 0 }}>
+          {own.map((entry) => (
+            <button key={entry.id} type="button" onClick={() => goTo(branchId, entry.on_date)}>
+              <span className="k-grow">
+                {entry.title} · {entry.working ? 'عمل' : 'عطلة'}
+              </span>
+              <span className="k-ltr text-ink-soft">{entry.on_date}</span>
+            </button>
+          ))}
+        </div>
+      )}
+    </FormDialog>
+  )
+}

@@ -1,0 +1,110 @@
+import { Check } from 'lucide-react'
+import { type RefObject, useEffect, useRef } from 'react'
+import { MotionPreferenceStore } from '../../../state/motionPreference'
+import { prefersReducedMotion } from '../../../ui/reducedMotion'
+import { formatAuditNumber } from './auditWords'
+import { CountStepper } from './CountStepper'
+import { countOf } from './countEntry'
+import type { AuditCounting } from './useCounting'
+import { useQuietFocus } from './useQuietFocus'
+
+type CountCardProps = { counting: AuditCounting; locked: boolean }
+
+/** Where the user says how many pieces of a line there are. */
+export function CountCard({ counting, locked }: CountCardProps) {
+  const { card } = counting
+  const section = useRef<HTMLElement>(null)
+  const field = useRef<HTMLInputElement>(null)
+  const ticketId = card && !card.saved ? card.ticket?.ticket : undefined
+  useEntry(section, field, locked ? undefined : ticketId)
+  if (!card) return null
+
+  const { line, ticket, quantity, notes, saved } = card
+  const count = countOf(quantity)
+  const system = ticket?.expected_quantity ?? line.expected_quantity ?? line.baseline_quantity
+  const expected = ticket?.expected_quantity
+  return (
+    <section ref={section} className="audit-card" aria-label="بطاقة عد الصنف" data-draft-scope>
+      <div className="k-row">
+        <span className="k-soft">رصيد النظام</span>
+        <b className="k-ltr">{formatAuditNumber(system)}</b>
+      </div>
+      <div className="k-row">
+        <span>العدد الموجود فعلياً</span>
+        <CountStepper
+          // What was typed is no unsaved text any more.
+          key={String(saved)}
+          ref={field}
+          value={quantity}
+          onChange={(quantity) => counting.change({ quantity })}
+          disabled={locked || saved || !ticket}
+        />
+      </div>
+      {expected !== undefined && count !== null && (
+        <div className="k-row">
+          <span className="k-soft">الفرق:</span>
+          <b className={count < expected ? 'k-ltr k-bad' : 'k-ltr'}>{formatAuditNumber(count - expected)}</b>
+        </div>
+      )}
+      {saved ? (
+        <p className="k-good flex items-center gap-2" role="status">
+          <Check className="i s" />
+          محفوظ؛ القائمة السابقة تبقى كما هي
+        </p>
+      ) : (
+        <input
+          className="k-input"
+          aria-label="ملاحظة العد"
+          placeholder="ملاحظة اختيارية"
+          maxLength={2_000}
+          autoComplete="off"
+          value={notes}
+          disabled={locked}
+          onChange={(event) => counting.change({ notes: event.target.value })}
+        />
+      )}
+      <div className="flex flex-wrap gap-2">
+        {saved ? (
+          <button type="button" className="k-btn k-grow" disabled={locked} onClick={counting.recount}>
+            إعادة العد
+          </button>
+        ) : (
+          <button
+            type="button"
+            className="k-btn primary k-grow"
+            disabled={locked || !ticket || count === null}
+            onClick={counting.save}
+          >
+            إضافة إلى الجرد
+          </button>
+        )}
+        <button type="button" className="k-btn quiet" disabled={locked} onClick={counting.cancel}>
+          {saved ? 'إغلاق البطاقة' : 'إلغاء الإدخال'}
+        </button>
+      </div>
+    </section>
+  )
+}
+
+/** Leads the user to the count as soon as it can be typed, once for each ticket. */
+function useEntry(
+  section: RefObject<HTMLElement | null>,
+  field: RefObject<HTMLInputElement | null>,
+  ticketId: string | undefined,
+) {
+  const focusQuietly = useQuietFocus()
+  const entered = useRef<string>(undefined)
+  useEffect(() => {
+    if (!ticketId || entered.current === ticketId) return
+    const frame = requestAnimationFrame(() => {
+      entered.current = ticketId
+      const behavior = prefersReducedMotion(MotionPreferenceStore.getState().motion) ? 'auto' : 'smooth'
+      section.current?.scrollIntoView({ block: 'center', behavior })
+      focusQuietly(() => {
+        field.current?.focus({ preventScroll: true })
+        field.current?.select()
+      })
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [ticketId, section, field, focusQuietly])
+}

@@ -1,0 +1,60 @@
+import { Minus, Plus } from 'lucide-react'
+import { type KeyboardEvent, type Ref, useRef, useState } from 'react'
+import { createKeyBurst, SCAN_KEY_GAP_MS } from '../../../ui/keyBurst'
+import { countOf, MOST_PIECES, toAsciiDigits } from './countEntry'
+
+type CountStepperProps = {
+  ref?: Ref<HTMLInputElement>
+  value: string
+  onChange: (value: string) => void
+  disabled: boolean
+  label?: string
+}
+
+/** The number of pieces, typed or stepped. */
+export function CountStepper({ ref, value, onChange, disabled, label = 'العدد الفعلي' }: CountStepperProps) {
+  const count = countOf(value)
+  const undoScan = useUndoScan(value, onChange)
+  return (
+    <span className="audit-stepper">
+      <button
+        type="button"
+        aria-label="تقليل العدد"
+        disabled={disabled || !count}
+        onClick={() => onChange(String(Math.max(0, (count ?? 0) - 1)))}
+      >
+        <Minus className="i" />
+      </button>
+      <input
+        ref={ref}
+        inputMode="numeric"
+        autoComplete="off"
+        aria-label={label}
+        value={value}
+        disabled={disabled}
+        onChange={(event) => onChange(toAsciiDigits(event.target.value))}
+        onKeyDown={undoScan}
+      />
+      <button
+        type="button"
+        aria-label="زيادة العدد"
+        disabled={disabled || count === null || count >= MOST_PIECES}
+        onClick={() => onChange(String((count ?? 0) + 1))}
+      >
+        <Plus className="i" />
+      </button>
+    </span>
+  )
+}
+
+/** A code that is scanned while the field has the focus is no count: the field gets back what it held before. */
+function useUndoScan(value: string, onChange: (value: string) => void) {
+  const [endsBurst] = useState(createKeyBurst)
+  const before = useRef({ value, at: Number.NEGATIVE_INFINITY })
+  return (event: KeyboardEvent<HTMLInputElement>) => {
+    const { timeStamp } = event.nativeEvent
+    const isPause = timeStamp - before.current.at > SCAN_KEY_GAP_MS
+    before.current = { value: isPause ? value : before.current.value, at: timeStamp }
+    if (endsBurst(event.nativeEvent)) onChange(before.current.value)
+  }
+}

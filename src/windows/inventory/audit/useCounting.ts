@@ -1,0 +1,202 @@
+import { useEffect, useRef, useState } from 'react'
+import type { AuditLine, AuditReceipt, AuditSession } from '../../../../shared/inventoryAudit'
+import type { Permission } from '../../../../shared/session'
+import { inventoryAudit } from '../../../api/kestav/inventoryAudit'
+import { SessionStore } from '../../../state/session'
+import { anyShellOverlayOpen } from '../../../state/shellPanels'
+import { toast } from '../../../state/toasts'
+import { failureMessage } from '../../../ui/failures'
+import { useStable } from '../../../ui/useStable'
+import { countOf, createRepeatGuard, hasCode, MOST_PIECES } from './countEntry'
+import type { AuditCommands } from './useAuditCommands'
+import { useQuietFocus } from './useQuietFocus'
+
+/** A line that is being counted, or has just been. */
+export type Card = {
+  line: AuditLine
+  /** The right to save one count of it. */
+  ticket: AuditReceipt | null
+  quantity: string
+  notes: string
+  /** Where it was opened: on its tile in the list, or by a search or scan. */
+  origin: 'row' | 'search'
+  saved: boolean
+}
+export type ScanMode = 'select' | 'count'
+
+type Counting = {
+  commands: AuditCommands
+  session: AuditSession | undefined
+  location: string
+  can: (permission: Permission) => boolean
+  /** Nothing can be sent now. */
+  locked: boolean
+  closeCamera: () => void
+}
+
+/** Counts lines of a session: by hand on a card, or piece by piece with a scanner. */
+export function useCounting({ commands, session, location, can, locked, closeCamera }: Counting) {
+  const [card, setCard] = useState<Card | null>(null)
+  const [search, setSearch] = useState('')
+  const [scanMode, setScanMode] = useState<ScanMode>('select')
+  const cardOpen = card !== null && !card.saved
+  const held = locked || cardOpen
+
+  const searchField = useRef<HTMLInputElement>(null)
+  const goesToSearch = useRef(false)
+  const focusQuietly = useQuietFocus()
+  useEffect(() => {
+    // Until then the field is disabled and can't have the focus.
+    if (held || !goesToSearch.current) return
+    goesToSearch.current = false
+    focusQuietly(() => {
+      searchField.current?.focus()
+      searchField.current?.select()
+    })
+  }, [held, focusQuietly])
+
+  const mayCount = useStable(
+    (sessionId?: number) =>
+      !held &&
+      session?.status === 'counting' &&
+      (sessionId === undefined || session.id === sessionId) &&
+      can('inventory.audit.count'),
+  )
+
+  const giveTicket = (line: AuditLine) => (ticket: AuditReceipt) =>
+    setCard((card) => (card?.line.id === line.id ? { ...card, ticket } : card))
+  const showSaved = (line: AuditLine, quantity: number, notes: string, { version }: AuditReceipt) => {
+    setSearch('')
+    setCard((card) => {
+      if (card?.line.id !== line.id) return card
+      const counted = { ...card.line, counted_quantity: quantity, notes, version: version ?? card.line.version }
+      return { ...card, line: counted, ticket: null, quantity: String(quantity), saved: true }
+    })
+  }
+
+  const open = useStable((line: AuditLine, origin: Card['origin']) => {
+    if (!session || !mayCount() || line.excluded) return
+    setSearch('')
+    setCard({
+      line,
+      ticket: null,
+      quantity: String(line.counted_quantity ?? 0),
+      notes: line.notes,
+      origin,
+      saved: false,
+    })
+    const { id: line_id, version } = line
+    void commands.send(session.id, { action: 'begin_count', line_id, version }, (ticket) => {
+      giveTicket(line)(ticket)
+      if (ticket.concurrent_counts) toast.info('يوجد عد مستقل لنفس الصنف؛ لا تجمع الأعداد تلقائياً')
+    })
+  })
+
+  function save() {
+    const quantity = card ? countOf(card.quantity) : null
+    if (!session || !card?.ticket || locked || quantity === null) return
+    const { line, notes } = card
+    const { version, ticket } = card.ticket
+    const asked = { action: 'save_count', line_id: line.id, version, ticket, quantity, notes } as const
+    void commands.send(session.id, asked, (receipt) => {
+      showSaved(line, quantity, notes, receipt)
+      goesToSearch.current = true
+      toast.success(receipt.queued ? 'العد محفوظ محلياً؛ بانتظار المزامنة' : 'تمت إضافة المنتج للجرد')
+      if (!receipt.queued && can('inventory.audit.investigate') && can('inventory.audit.system')) {
+        commands.check(session.id, line.id)
+      }
+    })
+  }
+
+  const close = () => setCard(null)
+  function cancel() {
+    if (locked || !card) return
+    if (!session || !card.ticket || card.saved) return close()
+    const { version, ticket } = card.ticket
+    // A ticket that is gone already can't be given back: the card would stay open for ever.
+    void commands.send(session.id, { action: 'cancel_count', line_id: card.line.id, version, ticket }, close, close)
+  }
+
+  const [isNewScan] = useState(createRepeatGuard)
+  const scanning = useRef(false)
+  async function scan(code: string) {
+    if (!session || !code || scanning.current || !mayCount() || anyShellOverlayOpen()) return
+    if (!isNewScan(code, performance.now())) return
+    scanning.current = true
+    try {
+      await takeScan(code, session.id)
+    } catch (error) {
+      commands.setError(failureMessage(error))
+      closeCamera()
+    } finally {
+      scanning.current = false
+    }
+  }
+
+  async function takeScan(code: string, sessionId: number) {
+    const asked = { q: code, location_key: location || undefined, page_size: 100, exact: true }
+    const { items, total } = await inventoryAudit.lines(sessionId, asked)
+    // The user may have gone on by hand meanwhile.
+    if (commands.isGone() || !mayCount(sessionId)) return
+    const leaveToUser = (message: string) => {
+      setSearch(code)
+      closeCamera()
+      toast.info(message)
+    }
+    const matches = items.filter((line) => hasCode(line, code))
+    const [line] = matches
+    if (!line) return leaveToUser('الكود غير موجود ضمن موقع الجرد')
+    if (matches.length > 1 || total !== 1) return leaveToUser('اختر المقاس أو المتغير المطلوب من نتائج البحث')
+    if (scanMode === 'select') {
+      closeCamera()
+      return open(line, 'search')
+    }
+    if (line.counted_by && line.counted_by !== SessionStore.getState().session?.user.id) {
+      return leaveToUser('الصنف مجرود من موظف آخر؛ استخدم إعادة العد بدل جمع الأعداد')
+    }
+    const quantity = (line.counted_quantity ?? 0) + 1
+    if (quantity > MOST_PIECES) return void toast.error('تجاوز العدد الحد المسموح؛ راجع العد')
+    if (!(await countPiece(sessionId, line, quantity))) closeCamera()
+  }
+
+  async function countPiece(sessionId: number, line: AuditLine, quantity: number) {
+    const { id: line_id, notes } = line
+    setCard({ line, ticket: null, quantity: String(quantity), notes, origin: 'search', saved: false })
+    const begun = await commands.send(
+      sessionId,
+      { action: 'begin_count', line_id, version: line.version },
+      giveTicket(line),
+    )
+    if (!begun) return false
+    const { version, ticket } = begun
+    const asked = { action: 'save_count', line_id, version, ticket, quantity, notes } as const
+    return commands.send(sessionId, asked, (receipt) => {
+      showSaved(line, quantity, notes, receipt)
+      toast.success(receipt.queued ? 'قراءة محفوظة محلياً؛ بانتظار المزامنة' : `تم عد ${quantity} قطعة`)
+    })
+  }
+
+  return {
+    card,
+    cardOpen,
+    change: (edit: Partial<Pick<Card, 'quantity' | 'notes'>>) => setCard((card) => card && { ...card, ...edit }),
+    open,
+    save,
+    cancel,
+    close,
+    recount: () => card && open(card.line, card.origin),
+    search,
+    setSearch,
+    searchField,
+    scanMode,
+    setScanMode,
+    scan,
+    /** A code that was typed or scanned into the search field. */
+    scanTyped(text: string) {
+      searchField.current?.select()
+      goesToSearch.current = true
+      void scan(text.trim())
+    },
+  }
+}
+export type AuditCounting = ReturnType<typeof useCounting>

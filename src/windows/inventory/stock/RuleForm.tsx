@@ -1,0 +1,50 @@
+import { BellRing } from 'lucide-react'
+import { useState } from 'react'
+import { type StockRow, stockOperations } from '../../../api/kestav/stockOperations'
+import { FeatureExplainer } from '../../../ui/FeatureExplainer'
+import { LabeledField } from '../../../ui/LabeledField'
+import { NumberInput } from '../../../ui/NumberInput'
+import { StockItemCard } from './StockItemCard'
+import { StockOperationDialog } from './StockOperationDialog'
+import type { StockFormProps } from './StockOperationForm'
+import { useStockOperation } from './useStockOperation'
+
+/** When an option has to be ordered for one place, and up to how many. */
+export function RuleForm({ meta, row, onClose, ...form }: StockFormProps & { row: StockRow }) {
+  const operation = useStockOperation(form)
+  const [minimum, setMinimum] = useState(row.minimum)
+  const [target, setTarget] = useState(row.target)
+  const { location_key, product_id, variant_name, rule_version } = row
+  return (
+    <StockOperationDialog
+      operation={operation}
+      title="حد إعادة الطلب"
+      line="حد خاص بهذا الموقع وخيار الصنف؛ ما يغيّر الكمية."
+      icon={BellRing}
+      problem={target < minimum ? 'الرصيد المستهدف لا يقل عن حد إعادة الطلب.' : null}
+      touched={minimum !== row.minimum || target !== row.target}
+      build={(head) => {
+        const rule = { location_key, product_id, variant_name, minimum, target, rule_version }
+        return () => stockOperations.rule(meta.kind, { ...head, ...rule })
+      }}
+      onClose={onClose}
+    >
+      <StockItemCard item={row} />
+      <div className="grid grid-cols-2 gap-4">
+        <LabeledField label="حد إعادة الطلب" required>
+          <NumberInput label="حد إعادة الطلب" value={minimum} onChange={setMinimum} />
+        </LabeledField>
+        <LabeledField label="الرصيد المستهدف" required>
+          <NumberInput label="الرصيد المستهدف" value={target} onChange={setTarget} />
+        </LabeledField>
+      </div>
+      <p className="k-soft flex items-center gap-2">
+        كيف يُحتسب الحد؟
+        <FeatureExplainer
+          label="شرح حد الطلب"
+          text="يظهر الصنف عند وصول المتاح إلى الحد أو أقل. المقترح يكمل الرصيد المستهدف بعد طرح القطع قيد النقل. الصفر في الحد يعني التنبيه عند نفاد المتاح. الحد يخص هذا الموقع والخيار؛ بقية المواقع تستخدم حد المنتج الافتراضي حتى تعدله هنا."
+        />
+      </p>
+    </StockOperationDialog>
+  )
+}

@@ -1,0 +1,72 @@
+import type { ReactNode } from 'react'
+import { FeatureExplainer } from '../../../ui/FeatureExplainer'
+import { FormDialog } from '../../../ui/FormDialog'
+import type { Icon } from '../../../ui/icon'
+import { TextAreaField } from '../../../ui/TextField'
+import type { OperationHead, StockAttempt, StockOperation } from './useStockOperation'
+
+const SHORTEST_REASON = 3
+
+type StockOperationDialogProps = {
+  operation: StockOperation
+  title: string
+  /** What the operation does, in one line. */
+  line: string
+  icon: Icon
+  submitLabel?: string
+  /** The first field that can't be sent as it is; the reason is looked at here. */
+  problem?: string | null
+  /** What the fields lack shows in them, or is still being read. */
+  disabled?: boolean
+  /** The fields below hold something that the user has typed. */
+  touched?: boolean
+  build: (head: OperationHead) => StockAttempt
+  onClose: () => void
+  children: ReactNode
+}
+
+/** What all stock operations have in common: the reason, and how a request with a lost answer goes on. */
+export function StockOperationDialog(props: StockOperationDialogProps) {
+  const { operation, submitLabel = 'تأكيد وحفظ', problem = null, disabled = false, touched = false } = props
+  const { write, reason, setReason, isSaved, locked } = operation
+  const reasonProblem = reason.trim().length < SHORTEST_REASON ? 'اكتب سبب العملية بثلاثة أحرف على الأقل.' : null
+  return (
+    <FormDialog
+      title={props.title}
+      subtitle={props.line}
+      icon={props.icon}
+      placement="right"
+      actions={
+        <FeatureExplainer
+          label="شرح العملية المخزنية"
+          text="الحفظ يحتاج اتصالاً. يحتفظ KESTAV بطلبك مشفراً قبل الإرسال. إذا انقطع الرد راجع عمليات المخزون المحفوظة وأعد نفس الطلب؛ لا تنشئ طلباً جديداً لنفس العملية. الكلفة تؤخذ من سجل المخزون، والتصحيح يبقى موثقاً."
+        />
+      }
+      write={write}
+      problem={isSaved ? null : (problem ?? reasonProblem)}
+      disabled={disabled && !isSaved}
+      submitLabel={isSaved ? 'إعادة نفس الطلب' : submitLabel}
+      busyLabel="جارٍ حفظ العملية…"
+      touched={!isSaved && (touched || reason !== '')}
+      discard={{
+        title: 'تعديلات غير محفوظة',
+        message: 'إغلاق النموذج يلغي الإدخال الذي لم ترسله. الطلبات المرسلة محفوظة للمراجعة.',
+        confirmLabel: 'إغلاق النموذج',
+      }}
+      onSubmit={() => operation.submit(props.build)}
+      // A scanner ends its codes with Enter.
+      enterSubmits={false}
+      onClose={props.onClose}
+    >
+      <fieldset className="contents" disabled={locked}>
+        {props.children}
+        <TextAreaField label="السبب / الملاحظة" required maxLength={1_000} value={reason} onChange={setReason} />
+      </fieldset>
+      {isSaved && (
+        <p className="k-note" data-tone="warning" role="status">
+          طلبك محفوظ للمراجعة. إعادة المحاولة ترسل بياناته الأصلية، حتى إذا تغيرت الشاشة.
+        </p>
+      )}
+    </FormDialog>
+  )
+}

@@ -1,0 +1,52 @@
+import { Warehouse } from 'lucide-react'
+import { useState } from 'react'
+import { stockOperations, type WarehouseRequest } from '../../../api/kestav/stockOperations'
+import { LabeledField } from '../../../ui/LabeledField'
+import { SelectField } from '../../../ui/SelectField'
+import { TextField } from '../../../ui/TextField'
+import { StockOperationDialog } from './StockOperationDialog'
+import type { StockFormProps } from './StockOperationForm'
+import { useStockOperation } from './useStockOperation'
+
+const KINDS: { value: WarehouseRequest['warehouse_kind']; label: string }[] = [
+  { value: 'main', label: 'مخزن رئيسي' },
+  { value: 'damaged', label: 'مخزن تالف' },
+  { value: 'returns', label: 'مخزن مرتجعات' },
+]
+
+export function WarehouseForm({ meta, onClose, ...form }: StockFormProps) {
+  const operation = useStockOperation(form)
+  const [name, setName] = useState('')
+  const [code, setCode] = useState('')
+  const [kind, setKind] = useState<WarehouseRequest['warehouse_kind']>('main')
+  const [branch, setBranch] = useState(meta.branches[0]?.branch_id)
+  const problem = !name.trim() ? 'اكتب اسم المخزن.' : !code.trim() ? 'اكتب رمز المخزن.' : !branch ? 'اختر الفرع.' : null
+  return (
+    <StockOperationDialog
+      operation={operation}
+      title="إضافة مخزن"
+      line="مخزن جديد برصيد فارغ، مرتبط بفرعه."
+      icon={Warehouse}
+      problem={problem}
+      touched={name !== '' || code !== ''}
+      build={(head) => {
+        const warehouse = { name, code, branch_id: branch as number, warehouse_kind: kind }
+        return () => stockOperations.createWarehouse({ ...head, ...warehouse })
+      }}
+      onClose={onClose}
+    >
+      <TextField label="اسم المخزن" required maxLength={150} value={name} onChange={setName} />
+      <TextField label="رمز المخزن" required maxLength={60} className="num" value={code} onChange={setCode} />
+      <LabeledField label="الفرع">
+        <SelectField
+          value={branch}
+          onChange={setBranch}
+          options={meta.branches.map(({ branch_id, name }) => ({ value: branch_id, label: name }))}
+        />
+      </LabeledField>
+      <LabeledField label="نوع المخزن">
+        <SelectField value={kind} onChange={setKind} options={KINDS} />
+      </LabeledField>
+    </StockOperationDialog>
+  )
+}

@@ -1,0 +1,77 @@
+import { queryOptions } from '@tanstack/react-query'
+import { useState } from 'react'
+import { products } from '../../api/kestav/products'
+import { formatMoney } from '../../ui/formatMoney'
+import { SearchPicker } from '../../ui/SearchPicker'
+
+export type PickedProduct = {
+  id: number
+  name: string
+  /** What it sells for. */
+  price: number
+}
+
+type ProductPickerProps = {
+  label: string
+  /** Null shows the search field. */
+  value: PickedProduct | null
+  onPick: (product: PickedProduct | null) => void
+  className?: string
+}
+
+const FOUND = 8
+
+const findProducts = (search: string) =>
+  queryOptions({
+    queryKey: ['productLinks', 'search', search],
+    queryFn: async () => (await products.list({ page: 1, pageSize: FOUND, search })).rows,
+  })
+
+/** Finds one product by name or model. A search that finds nothing, or fails, shows nothing. */
+export function ProductPicker({ label, value, onPick, className }: ProductPickerProps) {
+  const [changing, setChanging] = useState(false)
+  if (value) {
+    return (
+      <p className={className}>
+        {label}: <b>{value.name}</b>{' '}
+        <button
+          type="button"
+          className="k-link"
+          aria-label={`تغيير ${label}`}
+          onClick={() => {
+            setChanging(true)
+            onPick(null)
+          }}
+        >
+          تغيير
+        </button>
+      </p>
+    )
+  }
+  return (
+    <SearchPicker
+      label={label}
+      listLabel={`نتائج ${label}`}
+      placeholder={`${label} — اكتب الاسم أو الموديل`}
+      find={findProducts}
+      className={className}
+      // The user has just asked to search here.
+      autoFocus={changing}
+      row={({ name, sku, sale_price }) => (
+        <>
+          <span className="k-grow">
+            {name}
+            {sku && (
+              <>
+                {' · '}
+                <span className="k-ltr">{sku}</span>
+              </>
+            )}
+          </span>
+          <span className="k-soft">{` · ${formatMoney(sale_price)}`}</span>
+        </>
+      )}
+      onChoose={({ id, name, sale_price }) => onPick({ id, name, price: sale_price })}
+    />
+  )
+}

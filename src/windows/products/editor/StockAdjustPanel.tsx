@@ -1,0 +1,155 @@
+import { useRef, useState } from 'react'
+import { type ProductDetails, products } from '../../../api/kestav/products'
+import { announceSavedForm } from '../../../api/request'
+import { formatNumber } from '../../../format'
+import { ConnectionStore } from '../../../state/connection'
+import { ConfirmDialog } from '../../../ui/ConfirmDialog'
+import { DigitsField } from '../../../ui/DigitsField'
+import { isOutcomeOpen } from '../../../ui/failures'
+import { SegmentedChoice } from '../../../ui/SegmentedChoice'
+import { SelectField } from '../../../ui/SelectField'
+import { selectOnFocus } from '../../../ui/selectOnFocus'
+import { useWrite } from '../../../ui/useWrite'
+
+export const StockAdjustReasons = ['جرد', 'تلف', 'خطأ إدخال', 'مرتجع للمورد']
+const DIRECTIONS = [
+  { value: 1, label: 'إضافة' },
+  { value: -1, label: 'خصم' },
+]
+
+type StockAdjustPanelProps = {
+  product: ProductDetails
+  /** When it was last read, in epoch milliseconds. */
+  readAt: number
+  onReread: () => void
+}
+
+/** Adds pieces to the product's stock or takes them out, at once and with a reason. */
+export function StockAdjustPanel({ product, readAt, onReread }: StockAdjustPanelProps) {
+  const { colors, has_colors, option_axes } = product
+  const [chosen, setOption] = useState(colors[0]?.name ?? '')
+  const [direction, setDirection] = useState(1)
+  const [quantity, setQuantity] = useState(1)
+  /** The quantity was emptied, and shows 1 again: the next digit takes its place. */
+  const isRefilled = useRef(false)
+  const [reason, setReason] = useState(StockAdjustReasons[0] ?? '')
+  const [asks, setAsks] = useState(false)
+  const panel = useRef<HTMLDivElement>(null)
+  const doubt = useDoubtfulStock(readAt)
+
+  const option = colors.find(({ name }) => name === chosen)
+  const stock = has_colors ? (option?.qty ?? 0) : product.current_stock
+  const after = stock + direction * quantity
+  const adjust = useWrite({
+    send: () => products.adjustStock(product.id, direction * quantity, reason, has_colors ? chosen : undefined),
+    success: (_nothing, { message }) => message,
+    refreshes: ['products', 'pos'],
+  })
+
+  async function apply() {
+    try {
+      await adjust.mutateAsync()
+      // The question had the focus when the request began.
+      announceSavedForm(panel.current)
+    } catch (error) {
+      if (isOutcomeOpen(error)) doubt.begin()
+    } finally {
+      setAsks(false)
+    }
+  }
+
+  return (
+    <div ref={panel} className="k-box mt-2.5 grid gap-2.5" data-draft-scope>
+      {has_colors && (
+        <SelectField
+          aria-label={option_axes?.length ? 'خيار تعديل المخزون' : 'لون تعديل المخزون'}
+          value={chosen}
+          onChange={setOption}
+          options={colors.map(({ name, qty }) => ({ value: name, label: `${name} — ${formatNumber(qty)} قطعة` }))}
+        />
+      )}
+      <div className="flex flex-wrap items-center gap-2.5">
+        <SegmentedChoice label="اتجاه التعديل" value={direction} options={DIRECTIONS} onChange={setDirection} />
+        <DigitsField
+          className="num w-24"
+          aria-label="كمية التعديل"
+          maxLength={9}
+          value={String(quantity)}
+          onFocus={selectOnFocus}
+          onKeyDown={(event) => {
+            if (isRefilled.current) event.currentTarget.select()
+            isRefilled.current = false
+          }}
+          onChange={(digits) => {
+            setQuantity(Number(digits) || 1)
+            isRefilled.current = !Number(digits)
+          }}
+        />
+        <span className="k-soft">
+          المخزون بعد التعديل: <b className={`k-ltr ${after < 0 ? 'k-bad' : 'text-ink'}`}>{formatNumber(after)}</b>
+        </span>
+      </div>
+      <div className="flex flex-wrap items-center gap-2">
+        <span className="k-soft">السبب:</span>
+        {StockAdjustReasons.map((known) => (
+          <button
+            key={known}
+            type="button"
+            className="k-btn sm"
+            aria-pressed={reason === known}
+            onClick={() => setReason(known)}
+          >
+            {known}
+          </button>
+        ))}
+        <input
+          className="k-input w-40 flex-1"
+          aria-label="سبب آخر"
+          placeholder="سبب آخر…"
+          maxLength={200}
+          value={StockAdjustReasons.includes(reason) ? '' : reason}
+          onChange={(event) => setReason(event.target.value)}
+        />
+      </div>
+      {doubt.isOpen && (
+        <p className="k-note" data-tone="warning" role="status">
+          <span className="k-grow">لم يصل تأكيد الخادم وقد يكون التعديل نُفّذ. راجع المخزون الحالي قبل إعادته.</span>
+          <button type="button" className="k-link" onClick={onReread}>
+            تحديث المخزون
+          </button>
+        </p>
+      )}
+      <button
+        type="button"
+        className="k-btn justify-self-start"
+        disabled={after < 0 || !reason.trim() || adjust.isPending || (has_colors && !option) || doubt.isOpen}
+        onClick={() => setAsks(true)}
+      >
+        تطبيق على المخزون
+      </button>
+      <ConfirmDialog
+        open={asks}
+        title="تأكيد تعديل المخزون"
+        confirmLabel="تطبيق"
+        message={`سيتم ${direction > 0 ? 'إضافة' : 'خصم'} ${formatNumber(quantity)} من «${product.name}${
+          has_colors ? ` — ${chosen}` : ''
+        }» (${reason}). المخزون: ${formatNumber(stock)} ← ${formatNumber(after)}. تُسجَّل كحركة مخزون في KESTAV.`}
+        busy={adjust.isPending}
+        onConfirm={() => void apply()}
+        onClose={() => setAsks(false)}
+      />
+    </div>
+  )
+}
+
+/**
+ * An adjustment has no key that would keep it from being made twice: after a lost answer the stock has to be read again
+ * first. What the host answers without the server doesn't count.
+ */
+function useDoubtfulStock(readAt: number) {
+  const online = ConnectionStore((s) => s.status === 'online')
+  /** What was read up to then tells nothing. */
+  const [since, setSince] = useState<number | null>(null)
+  if (since !== null && !online && readAt > since) setSince(readAt)
+  return { isOpen: since !== null && !(online && readAt > since), begin: () => setSince(Date.now()) }
+}

@@ -1,0 +1,23 @@
+import { queryOptions, useQuery } from '@tanstack/react-query'
+import { type SupplierListRequest, suppliers } from '../../../api/kestav/suppliers'
+
+/** Rights may go while the window is open. */
+export const useSupplierList = (request: SupplierListRequest, enabled: boolean) =>
+  useQuery({ queryKey: ['suppliers', 'page', request], queryFn: () => suppliers.list(request), enabled })
+
+/** Shows nothing of the last supplier while another's account loads. */
+export const useSupplierAccount = (id: number | null, enabled: boolean) =>
+  useQuery({
+    queryKey: ['suppliers', 'details', id],
+    queryFn: () => suppliers.details(id as number),
+    enabled: enabled && id !== null,
+    placeholderData: undefined,
+  })
+
+export const saleProductsQuery = (text: string) =>
+  queryOptions({
+    queryKey: ['suppliers', 'sale-products', text],
+    queryFn: () => suppliers.saleProducts(text),
+    staleTime: 0,
+    placeholderData: undefined,
+  })

@@ -1,0 +1,29 @@
+import type { QueryFamily } from '../../api/families'
+import { type PurchaseRow, purchases } from '../../api/kestav/purchases'
+import { useWrite } from '../../ui/useWrite'
+
+/** What a purchase moves: the goods, and the money of company and supplier. */
+export const PURCHASE_FAMILIES: readonly QueryFamily[] = [
+  'purchases',
+  'products',
+  'pos',
+  'suppliers',
+  'finance',
+  'reports',
+]
+
+export const useCancelPurchase = () =>
+  useWrite({
+    send: ({ id }: PurchaseRow) => purchases.cancel(id),
+    success: ({ invoice_no }, { message }) => message || `تم إلغاء ${invoice_no}.`,
+    refreshes: PURCHASE_FAMILIES,
+  })
+
+/** `onCreated` is called also when the form has gone meanwhile. */
+export const useQuickCreateSupplier = (onCreated: (supplier: { id: number; name: string }) => void) =>
+  useWrite({
+    send: purchases.quickCreateSupplier,
+    success: (_fields, { name }) => `تمت إضافة المورد ${name}`,
+    report: (_fields, supplier) => onCreated(supplier),
+    refreshes: ['purchases', 'suppliers'],
+  })
