@@ -19,6 +19,7 @@ test('ticked employees are changed together or not at all, and lists leave the a
   const people = addStaff(company, 3)
   const window = await openStaff(page)
   await window.getByRole('searchbox').fill('موظف جديد')
+  await expect(window.locator('tbody tr')).toHaveCount(people.length)
   for (const { id } of people) await window.getByRole('checkbox', { name: `تحديد ${id}`, exact: true }).click()
   const exported = page.waitForEvent('download')
   await window.getByRole('button', { name: 'تصدير المحددين' }).click()

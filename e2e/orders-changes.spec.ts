@@ -40,6 +40,8 @@ test('the status changes at once for one order, after a question for fifty', asy
   await expect(page.getByText('تم تغيير حالة 50 طلبات إلى "جاري شحن".', { exact: true })).toBeVisible()
   expect(new Set(fifty.map(({ status }) => status))).toEqual(new Set(['جاري الشحن']))
   await expect(window.getByRole('checkbox', { name: 'تحديد كل الصفحة' })).not.toBeChecked()
+  // The button that all began with takes the focus no more.
+  await expect(window.getByRole('region', { name: 'جدول الطلبات' })).toBeFocused()
 })
 
 test('a carrier and an agent are assigned, order by order, and taken away', async ({ page, server }) => {

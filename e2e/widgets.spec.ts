@@ -103,6 +103,11 @@ test('the focus comes back from forms, menus and popovers', async ({ page, show 
   await expect(page.getByLabel('عنوان المصروف')).toBeFocused()
   await page.mouse.click(5, 5)
   await expect(opener).toBeFocused()
+  const asker = page.getByRole('button', { name: 'سؤال', exact: true })
+  await asker.click()
+  await expect(question(page).getByRole('button', { name: 'إلغاء الطلب' })).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(asker).toBeFocused()
 
   await show('list')
   const trigger = row(page, 48214).getByRole('button', { name: 'إجراءات الطلب 48214' })
@@ -235,12 +240,34 @@ test('a narrow table drops columns; a popover near the edge opens above', async 
   await expect(page.getByRole('dialog', { name: 'لوحة' })).toBeVisible()
 })
 
+test('tabs that have no room scroll with the wheel, and the chosen one comes into view', async ({ page, show }) => {
+  await page.setViewportSize({ width: 340, height: 600 })
+  await show('list')
+  const strip = page.getByRole('tablist', { name: 'حالات الطلبات' })
+  const last = page.getByRole('tab', { name: 'مغلقة' })
+  await expect(strip).toHaveAttribute('data-more', 'left')
+  await expect(last).not.toBeInViewport({ ratio: 1 })
+  await strip.hover()
+  await page.mouse.wheel(0, 600)
+  await expect(last).toBeInViewport({ ratio: 1 })
+  await expect(strip).toHaveAttribute('data-more', 'right')
+  await page.getByRole('tab', { name: 'معبأة' }).press('ArrowRight')
+  await expect(page.getByRole('tab', { name: 'الكل' })).toBeInViewport({ ratio: 1 })
+})
+
 test('with reduced motion things fade, and nothing moves', async ({ page, show }) => {
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await show('states')
   const card = page.getByRole('button', { name: 'كل المنتجات' })
+  const figures = await card.evaluateHandle((element) => {
+    const seen: string[] = []
+    const note = () => seen.push(element.querySelector('.v')?.textContent ?? '')
+    new MutationObserver(note).observe(element, { characterData: true, childList: true, subtree: true })
+    return seen
+  })
   await card.click()
-  await expect(card).toContainText('2,248', { timeout: 100 })
+  await expect(card).toContainText('2,248')
+  expect(await figures.jsonValue()).toEqual(['2,248 منتج'])
   await show('dialogs')
   await page.getByRole('button', { name: 'سؤال', exact: true }).click()
   await expect(question(page)).toBeVisible()

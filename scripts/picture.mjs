@@ -9,8 +9,17 @@ try {
   await page.getByLabel('كلمة المرور').fill(password)
   await page.getByRole('button', { name: 'تسجيل الدخول' }).click()
   await page.getByRole('button', { name: 'الطلبات', exact: true }).click()
-  await page.getByRole('dialog', { name: 'إدارة الطلبات' }).waitFor()
-  await page.waitForTimeout(1500)
+  await page.getByRole('dialog', { name: 'إدارة الطلبات' }).locator('tr[data-id]').first().waitFor()
+  // The window has come to rest.
+  await page.evaluate(() => {
+    const ends = ({ effect }) => effect.getComputedTiming().endTime !== Number.POSITIVE_INFINITY
+    return Promise.allSettled(
+      document
+        .getAnimations()
+        .filter(ends)
+        .map(({ finished }) => finished),
+    )
+  })
   await page.screenshot({ path: file })
   console.log(`Signed in. The window: ${join(file)}`)
 } finally {

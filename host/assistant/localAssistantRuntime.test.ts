@@ -142,9 +142,11 @@ test.each<[string, typeof answer, string]>([
 })
 
 test('a question can be stopped, and is not sent where it makes no sense', async () => {
-  answer = (_, response) => response.write(lines({ message: { content: 'أ' } }))
   const stop = new AbortController()
-  setTimeout(() => stop.abort(), 50)
+  answer = (_, response) => {
+    response.write(lines({ message: { content: 'أ' } }))
+    stop.abort()
+  }
   await expect(ask(question, stop.signal)).rejects.toThrow('تم إيقاف الإجابة')
   await expect(ask({ messages: [{ role: 'user', content: '', images: ['AA'] }] })).rejects.toThrow('فعّل دعم الصور')
   settings.model = 'absent'

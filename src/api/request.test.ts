@@ -5,6 +5,7 @@ import type { Session } from '../../shared/session'
 import { SessionStore } from '../state/session'
 import { type ApiOutcome, onApiOutcome } from './errors'
 import { fakeHost, httpFailure, success } from './fakeHost'
+import { orders } from './kestav/orders'
 import {
   type ApiRequest,
   apiRequest,
@@ -80,6 +81,13 @@ test('a confirmed customer command is closed at the host before the caller hears
   })
   expect(unscoped.savedForms).toEqual([])
   await apiRequest({ ...command, body: {} }, anything)
+})
+
+test('a question asked in a form saves nothing of it', async () => {
+  const host = fakeHost({ answer: success({ ok: true, fee: 5_000 }), focusedForm: {} })
+  await orders.quoteDeliveryFee('بغداد', [])
+  expect(host.requests).toHaveLength(1)
+  expect(host.savedForms).toEqual([])
 })
 
 test('a saved form is announced for posts from a form, and for every upload', async () => {

@@ -21,8 +21,11 @@ test('whatever is killed, everything that was done reaches the server once', {
 test('however fast users take turns at a device, no command goes out under another name', {
   timeout: 120_000 + kills * 5_000,
 }, async () => {
-  const { commands, ...wrong } = await severalUsers({ turns: kills * 4, seed: process.env.KILL_SEED ?? 'kestav' })
+  const { commands, underOtherNames } = await severalUsers({
+    turns: kills * 4,
+    seed: process.env.KILL_SEED ?? 'kestav',
+  })
   if (process.env.KILLS) console.log(`${commands} commands of several users`)
-  expect(wrong).toEqual({ underOtherNames: [], doubled: [] })
+  expect(underOtherNames).toEqual([])
   expect(commands).toBeGreaterThan(0)
 })

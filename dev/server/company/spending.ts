@@ -1,23 +1,24 @@
 import type { Company } from './company'
-import { baghdadMoment, timestamp } from './time'
+import { baghdadMoment, businessDate, timestamp } from './time'
 
 export interface ExpenseCategory {
   key: string
   label: string
+  /** A symbol, shown before the label wherever text is shown. */
   icon: string | null
   builtin: boolean
 }
 
 export const EXPENSE_CATEGORIES: readonly ExpenseCategory[] = [
-  { key: 'salaries', label: 'رواتب', icon: 'users', builtin: true },
-  { key: 'rent', label: 'إيجار', icon: 'home', builtin: true },
-  { key: 'electricity', label: 'كهرباء ومولدة', icon: 'zap', builtin: true },
-  { key: 'transport', label: 'نقل وتوصيل', icon: 'truck', builtin: true },
-  { key: 'internet', label: 'إنترنت واتصالات', icon: 'wifi', builtin: true },
-  { key: 'maintenance', label: 'صيانة', icon: 'wrench', builtin: true },
-  { key: 'hospitality', label: 'ضيافة', icon: 'coffee', builtin: true },
-  { key: 'marketing', label: 'إعلانات', icon: 'megaphone', builtin: true },
-  { key: 'other', label: 'أخرى', icon: 'receipt', builtin: true },
+  { key: 'salaries', label: 'رواتب', icon: '👥', builtin: true },
+  { key: 'rent', label: 'إيجار', icon: '🏠', builtin: true },
+  { key: 'electricity', label: 'كهرباء ومولدة', icon: '⚡', builtin: true },
+  { key: 'transport', label: 'نقل وتوصيل', icon: '🚚', builtin: true },
+  { key: 'internet', label: 'إنترنت واتصالات', icon: '🌐', builtin: true },
+  { key: 'maintenance', label: 'صيانة', icon: '🔧', builtin: true },
+  { key: 'hospitality', label: 'ضيافة', icon: '☕', builtin: true },
+  { key: 'marketing', label: 'إعلانات', icon: '📣', builtin: true },
+  { key: 'other', label: 'أخرى', icon: '🧾', builtin: true },
 ]
 
 export interface Expense {
@@ -65,8 +66,10 @@ export const dueMoment = ({ expense_date, post_time }: Pick<Expense, 'expense_da
 /** Posts the scheduled expenses that have fallen due. One that its account cannot cover waits for money. */
 export function postDueExpenses(company: Company) {
   const now = timestamp(company.now())
+  const today = businessDate(company.now())
   for (const expense of company.expenses.rows) {
-    if (expense.status !== 'scheduled' || dueMoment(expense) > now) continue
+    // Asked before every request: most are told by their day.
+    if (expense.status !== 'scheduled' || expense.expense_date > today || dueMoment(expense) > now) continue
     const { treasury_account_id: treasury, amount } = expense
     if (!treasury || company.books.balance({ treasury }) >= amount) postExpense(company, expense)
   }

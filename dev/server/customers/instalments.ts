@@ -23,7 +23,8 @@ import { expectCurrent, revisionOf } from '../http/revisions'
 const MOST_INSTALMENTS = 240
 const LARGEST_DEBT = 2_147_483_647
 
-const paidInstalments = (plan: CreditPlan) => plan.installments.filter((instalment) => instalment.paid > 0)
+/** Those that payments have touched: one that was paid and taken back before there was a plan holds nothing. */
+const keptInstalments = (plan: CreditPlan) => plan.installments.filter(({ paid, total }) => paid > 0 || total === 0)
 
 export function showPlan(plan: CreditPlan) {
   const { id, customer_id, invoice_id, installments, history } = plan
@@ -35,7 +36,7 @@ export function showPlan(plan: CreditPlan) {
     paid: planPaid(plan),
     revision: revisionOf([id, installments]),
     installments,
-    protected_ids: paidInstalments(plan).map((instalment) => instalment.id),
+    protected_ids: keptInstalments(plan).map((instalment) => instalment.id),
     history_total: history.length,
     history: history.toReversed(),
   }
@@ -56,8 +57,8 @@ export function debtDraft(call: Call) {
   const debts = call.company.plans.rows.filter((plan) => plan.customer_id === customer_id && plan.invoice_id === null)
   return {
     customer_id,
-    total: sum(debts, planTotal),
-    paid: sum(debts, planPaid),
+    total: 0,
+    paid: 0,
     revision: revisionOf([customer_id, debts.map(({ id, installments }) => [id, installments])]),
     eligible: true,
     blocked_reason: '',
@@ -211,7 +212,7 @@ export function scheduleInvoice(call: Call) {
     if (draft.blocked_reason) throw conflict(draft.blocked_reason)
     expectCurrent(sent.revision, draft.revision)
     const { paid } = draft
-    const collected: Instalment[] = paid
+    const collected: Instalment[] = draft.historical
       ? [{ id: company.nextInstalmentId(), number: 1, date: businessDate(order.created_at), total: paid, paid }]
       : []
     return company.plans.add({
@@ -232,7 +233,7 @@ export function repartition(call: Call) {
   const sent = call.read(partition)
   return once(call, sent.idempotency_key, () => {
     expectCurrent(sent.revision, showPlan(plan).revision)
-    const kept = paidInstalments(plan)
+    const kept = keptInstalments(plan)
     const free = planTotal(plan) - sum(kept, (instalment) => instalment.total)
     if (free <= 0) throw conflict('كل الأقساط مرتبطة بدفعات أو مسددة.')
     replaceInstalments(call, plan, [...kept, ...newInstalments(call.company, free, sent, kept)], sent.reason)

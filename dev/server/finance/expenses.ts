@@ -39,11 +39,23 @@ function meta(call: Call) {
   }
 }
 
-const categoryOf = (company: Company, { category }: Expense) =>
+/** What was spent on this day, in its month and in its year. */
+function spentUntil(expenses: readonly Expense[], today: string) {
+  const spent = { today_total: 0, month_total: 0, year_total: 0 }
+  for (const { status, expense_date, amount } of expenses) {
+    if (status !== 'posted' || !expense_date.startsWith(today.slice(0, 4))) continue
+    spent.year_total += amount
+    if (expense_date.startsWith(today.slice(0, 7))) spent.month_total += amount
+    if (expense_date === today) spent.today_total += amount
+  }
+  return spent
+}
+
+const categoryOf = (company: Company, category: Expense['category']) =>
   company.expenseCategories.find(({ key }) => key === category) ?? { key: category, label: 'أخرى', icon: null }
 
 function show(company: Company, expense: Expense) {
-  const { key, label, icon } = categoryOf(company, expense)
+  const { key, label, icon } = categoryOf(company, expense.category)
   const { series } = expense
   return {
     id: expense.id,
@@ -92,10 +104,7 @@ function list(call: Call) {
   const tab = query.text('tab')
   const shown = tab === 'posted' || tab === 'scheduled' ? withStatus(filtered, tab) : filtered
 
-  const today = businessDate(company.now())
   const total = (rows: Expense[]) => sum(rows, (expense) => expense.amount)
-  const spentIn = (period: string) =>
-    total(withStatus(visible, 'posted').filter((expense) => expense.expense_date.startsWith(period)))
   const scheduled = withStatus(visible, 'scheduled')
   return {
     ...rowsPage(query, shown, {
@@ -108,21 +117,16 @@ function list(call: Call) {
       scheduled: withStatus(filtered, 'scheduled').length,
     },
     summary: {
-      today_total: spentIn(today),
-      month_total: spentIn(today.slice(0, 7)),
-      year_total: spentIn(today.slice(0, 4)),
+      ...spentUntil(visible, businessDate(company.now())),
       scheduled_total: total(scheduled),
       scheduled_count: scheduled.length,
       filtered_total: total(shown),
     },
-    by_category: [...groupBy(shown, (expense) => categoryOf(company, expense))]
-      .map(([{ key, label, icon }, rows]) => ({
-        key,
-        label,
-        icon: icon ?? '',
-        amount: total(rows),
-        count: rows.length,
-      }))
+    by_category: [...groupBy(shown, (expense) => expense.category)]
+      .map(([category, rows]) => {
+        const { key, label, icon } = categoryOf(company, category)
+        return { key, label, icon: icon ?? '', amount: total(rows), count: rows.length }
+      })
       .sort((a, b) => b.amount - a.amount),
   }
 }

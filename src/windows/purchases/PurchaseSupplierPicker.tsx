@@ -66,6 +66,7 @@ export function PurchaseSupplierPicker({ suppliers }: { suppliers: readonly Supp
             setAdding(false)
           }}
           onFocus={() => setOpen(true)}
+          onClick={() => setOpen(true)}
           onKeyDown={(event) => {
             if (event.ctrlKey || event.metaKey || !isListOpen) return
             walkList(event, {

@@ -1,0 +1,52 @@
+import { usePermission } from '../../../../state/session'
+import { Money } from '../../../../ui/Money'
+import { openVoucher } from '../handoffs'
+import type { PlanSource } from './planSource'
+import type { useUnsavedQuestion } from './useUnsavedQuestion'
+
+type CollectedVouchersProps = {
+  vouchers: PlanSource['vouchers']
+  disabled: boolean
+  before: ReturnType<typeof useUnsavedQuestion>['before']
+  onClose: () => void
+}
+
+const QUESTION = {
+  message: 'فتح السند الأصلي يغلق الجدولة ويلغي التقسيم غير المحفوظ.',
+  confirmLabel: 'فتح السند دون حفظ',
+}
+
+/** What of the invoice has been collected by vouchers. */
+export function CollectedVouchers({ vouchers, disabled, before, onClose }: CollectedVouchersProps) {
+  const canOpen = usePermission('finance.view')
+  return (
+    <section className="k-box full" aria-label="سندات التحصيل السابقة">
+      <h3 className="pb-1 font-semibold">سندات التحصيل · حصة هذه الفاتورة</h3>
+      {vouchers.map(({ id, number, date, amount, reversed }) => (
+        <div key={id} className="flex items-center gap-3 py-1">
+          {canOpen ? (
+            <button
+              type="button"
+              className="k-pillbtn"
+              aria-label={`فتح السند ${number}`}
+              disabled={disabled}
+              onClick={() =>
+                before(QUESTION, () => {
+                  onClose()
+                  openVoucher(id)
+                })
+              }
+            >
+              <bdi>{number}</bdi>
+            </button>
+          ) : (
+            <bdi>{number}</bdi>
+          )}
+          <span className="k-ltr k-soft">{date}</span>
+          <Money amount={amount} />
+          <span className="k-soft ms-auto">{reversed ? 'معكوس' : 'مرحّل'}</span>
+        </div>
+      ))}
+    </section>
+  )
+}

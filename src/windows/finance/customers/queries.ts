@@ -1,0 +1,58 @@
+import { queryOptions, useQuery } from '@tanstack/react-query'
+import type { QueryFamily } from '../../../api/families'
+import {
+  type CustomerListPage,
+  type CustomerListQuery,
+  customers,
+  type StatementDates,
+} from '../../../api/kestav/customers'
+import { listPage } from '../../../ui/listPage'
+
+/** What shows an earlier customer's data while another one's loads would be misread. */
+const NOTHING_EARLIER = { placeholderData: undefined }
+
+export const useCustomerList = (query: CustomerListQuery, active: boolean) =>
+  useQuery({
+    queryKey: ['customers', 'list', query],
+    queryFn: () => customers.list(query),
+    enabled: active,
+    select: listPage<CustomerListPage['items'][number], CustomerListPage>,
+  })
+
+export const customerQuery = (id: number) =>
+  queryOptions({ queryKey: ['customers', 'detail', id], queryFn: () => customers.detail(id), ...NOTHING_EARLIER })
+
+const historyKey = (id: number, kind: string, page: number) => ['customers', 'history', id, kind, page]
+export const invoicesQuery = (id: number, page: number) =>
+  queryOptions({ queryKey: historyKey(id, 'invoices', page), queryFn: () => customers.invoices(id, page) })
+export const instalmentsQuery = (id: number, page: number) =>
+  queryOptions({ queryKey: historyKey(id, 'installments', page), queryFn: () => customers.installments(id, page) })
+export const receivablesQuery = (id: number, page: number) =>
+  queryOptions({ queryKey: historyKey(id, 'receivables', page), queryFn: () => customers.receivables(id, page) })
+
+export const transactionsQuery = (id: number, page: number, pageSize: number) =>
+  queryOptions({
+    queryKey: ['customers', 'transactions', id, page, pageSize, '', ''],
+    queryFn: () => customers.transactions(id, page, pageSize),
+  })
+export const accountHistoryQuery = (id: number, page: number, pageSize: number, dates: StatementDates) =>
+  queryOptions({
+    queryKey: ['customers', 'account-history', id, page, pageSize, dates.date_from ?? '', dates.date_to ?? ''],
+    queryFn: () => customers.accountHistory(id, page, pageSize, dates),
+  })
+
+export const planKey = (customerId: number, planId: number) => ['customers', 'schedule', customerId, planId]
+export const planQuery = (customerId: number, planId: number) =>
+  queryOptions({
+    queryKey: planKey(customerId, planId),
+    queryFn: () => customers.schedule(customerId, planId),
+    refetchOnWindowFocus: false,
+    ...NOTHING_EARLIER,
+  })
+
+/** Whatever a command changes, it may also have left a request behind. */
+export const afterCommand = (...families: QueryFamily[]): QueryFamily[] => [
+  'customers',
+  'customer-recovery',
+  ...families,
+]
