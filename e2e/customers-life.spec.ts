@@ -43,7 +43,13 @@ test('a customer buys on credit, pays by instalments, and every statement says t
   await division.getByLabel('عدد الأقساط المتاحة').fill('3')
   await division.getByLabel('أول استحقاق جديد').fill(addDays(today, -10))
   await expect(division.getByRole('row').last()).toContainText('33,334')
+  server.next(`POST ${BASE}/${customer.id}/invoices`, { after: 'drop' })
   await save.click()
+  const repeat = division.getByRole('button', { name: 'إعادة محاولة نفس الحفظ' })
+  await expect(repeat).toBeEnabled()
+  // By now the invoice has its plan; what is sent again stays in sight.
+  await expect(division.getByLabel('سبب الجدولة')).toBeDisabled()
+  await repeat.click()
 
   // The first one is late at once: it moves, and a part of it to the last.
   const schedule = page.getByRole('dialog', { name: /^جدولة الأقساط/ })

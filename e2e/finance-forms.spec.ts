@@ -47,6 +47,10 @@ test('a voucher is booked once, with the amount that was meant, whatever happens
   await save.click()
   await expect(form.getByRole('alert')).toHaveText('الفترة مقفلة.')
   await amount.fill('1500')
+  // The buttons beside the form are within reach, and don't take its place.
+  await finance.button('إعدادات الحسابات').click()
+  await expect(toastWith(page, 'أكمل النموذج المالي المفتوح أو أغلقه أولاً')).toBeVisible()
+  await expect(amount).toHaveValue('1,500')
 
   server.next(COMMANDS, { after: 'drop' })
   await holdEnter(page, save)
@@ -150,8 +154,13 @@ test('instalments, shifts and snapshots survive a lost answer, too', async ({ pa
   await close.click()
   await expect(shift.getByRole('alert')).toContainText('تغيّرت حركات الصندوق')
   await expect(shift).toContainText('-7,000')
+  server.next(COMMANDS, { after: 'drop' })
   await close.click()
+  // Read again, the shift is closed; only the repeat says so for certain, and lets the drawer go.
   await expect(shift).toContainText('سجل الإقفال محفوظ')
+  await repeat.click()
+  await expect(toastWith(page, 'أُغلقت الوردية وحُفظ الفرق للمراجعة')).toBeVisible()
+  await expect(repeat).toBeHidden()
   await page.keyboard.press('Escape')
 
   await finance.showTab('الرقابة المالية')

@@ -2,7 +2,7 @@ import { attendanceOn } from '../dev/server/hr/attendance'
 import { fileOf, hrOf, today } from '../dev/server/hr/records'
 import { addStaff } from '../dev/server/hr/seed'
 import { expect, test } from './application'
-import { fillIn, openFile, openStaff, send } from './staff'
+import { discard, fillIn, openFile, openStaff, send } from './staff'
 
 test('without a line some changes wait on the device and arrive once; the others are not lost from their form', async ({
   page,
@@ -23,7 +23,7 @@ test('without a line some changes wait on the device and arrive once; the others
   server.next('/', { before: 'drop', times: Number.POSITIVE_INFINITY })
   await expect(adjustment.getByRole('button', { name: 'حفظ' })).toBeDisabled({ timeout: 60_000 })
   await expect(adjustment.getByLabel('سبب التسوية')).toHaveValue('مكافأة العيد')
-  await adjustment.getByRole('button', { name: 'إلغاء' }).click()
+  await discard(page, adjustment)
   await expect(window.getByText('تُعرض بيانات آخر اتصال بالسيرفر.')).toBeVisible()
 
   await file.getByRole('tab', { name: 'نظرة عامة' }).click()
@@ -41,7 +41,7 @@ test('without a line some changes wait on the device and arrive once; the others
   await shift.getByRole('button', { name: 'حفظ' }).click()
   await expect(shift.getByRole('alert')).toContainText('لا يوجد اتصال بـ KESTAV')
   await expect(shift.getByLabel('الوردية')).not.toHaveValue('')
-  await shift.getByRole('button', { name: 'إلغاء' }).click()
+  await discard(page, shift)
 
   const sentBefore = hrOf(company).changes.count
   server.clearFaults()

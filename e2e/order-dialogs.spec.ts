@@ -67,10 +67,13 @@ test('a payment whose confirmation is lost is not collected twice', async ({ pag
   await amount.fill('5000')
 
   server.next('/orders/payment', { after: 'drop' })
-  await confirm.click()
-  await amount.focus()
+  const reread = hold()
+  server.next(`/orders/details/${order.id}`, { wait: reread.wait })
+  await confirm.dblclick()
   await expect(dialog.getByRole('alert')).toContainText('لا يوجد اتصال بـ KESTAV')
   await expect(confirm).toBeDisabled()
+  await amount.focus()
+  reread.release()
   await expect(page.getByText(`تم تسديد جزء من الطلب #${order.id}`)).toBeVisible({ timeout: 20_000 })
   await expect(dialog.getByRole('alert')).toHaveText('أدخل مبلغ التسديد الجزئي.')
   // Also in the field that the user is in.

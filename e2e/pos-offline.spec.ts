@@ -81,9 +81,12 @@ test('a sale that reached the server before the line broke is not made again fro
   await expect(toastWith(page, 'لا يوجد اتصال بـ KESTAV')).toBeVisible()
   cutLine(server)
   expect(orders.rows).toHaveLength(count + 1)
-  await expect(fromQuota).toBeDisabled()
-  await page.keyboard.press('F9')
-  await expect(toastWith(page, 'تم اعتماد البيع المحلي #000001')).toBeVisible()
+  // An answer that was still on its way may have brought the server back for a moment.
+  await expect(async () => {
+    await expect(fromQuota).toBeDisabled()
+    await page.keyboard.press('F9')
+    await expect(toastWith(page, 'تم اعتماد البيع المحلي #000001')).toBeVisible({ timeout: 4_000 })
+  }).toPass()
 
   server.clearFaults()
   await expect.poll(() => orders.rows.at(-1)?.payments.length, { timeout: 30_000 }).toBe(1)

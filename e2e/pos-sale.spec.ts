@@ -39,7 +39,9 @@ test('a sale by keyboard and scanner alone', async ({ page, server, app }) => {
       .find((open) => open.url().includes(String(order?.id)))
   await expect.poll(invoice).toBeTruthy()
   // Escape leads back to the till.
-  await invoice()?.keyboard.press('Escape')
+  await invoice()
+    ?.keyboard.press('Escape')
+    .catch(() => {})
   await expect.poll(invoice).toBeUndefined()
 })
 

@@ -178,10 +178,12 @@ test('a sale stops where the line does, and a payment that failed is not forgott
   await till.chooseCustomer(customers.get(3).phone)
   await scan(page, charger.barcode)
   await expect(till.quantity(charger)).toHaveValue('1')
-  server.next('/orders/payment-accounts', { before: 'drop' })
+  // Only this one: the host may ask again by itself.
+  server.next('/orders/payment-accounts', { before: 'drop', times: 9 })
   await page.keyboard.press('F9')
   await expect(toastWith(page, 'لا يوجد اتصال بـ KESTAV')).toBeVisible()
   expect(server.received('/pos/create-order')).toHaveLength(0)
+  server.clearFaults()
   await expect(till.frame.getByRole('checkbox', { name: 'البيع من حصة هذا الجهاز' })).not.toBeChecked({
     timeout: 15_000,
   })

@@ -27,18 +27,17 @@ test('says that the server is away, and what happened when it is back', async ({
   }).then((reply) => reply.json())
   await expect.poll(() => server.received('/orders/data').length).toBeGreaterThan(1)
   await loseServer(page, server)
+  const retry = banner(page).getByRole('button', { name: 'إعادة المحاولة' })
   await expect(banner(page)).toContainText('آخر بيانات محفوظة')
-  await button(page, 'إعادة المحاولة').click()
-  await expect(button(page, 'إعادة المحاولة')).toBeEnabled()
+  await retry.click()
+  await expect(retry).toBeEnabled()
   await expect(banner(page)).toBeVisible()
 
   server.clearFaults()
   const newest = { ...rows[0], id: 999_999 }
   server.next('/orders/data', { answer: { status: 200, body: { ...list, rows: [newest] } }, times: 9 })
   // The application looks for the server by itself too, and may be faster than the hand.
-  await button(page, 'إعادة المحاولة')
-    .click({ timeout: 5_000 })
-    .catch(() => {})
+  await retry.click({ timeout: 5_000 }).catch(() => {})
   await expect(banner(page)).toBeHidden()
 
   await button(page, 'الإشعارات').click()

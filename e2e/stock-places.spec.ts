@@ -49,6 +49,7 @@ test('a wholesale warehouse is opened, filled from another one, and keeps its ow
     await confirmOperation(page.getByRole('dialog', { name: title }), 'تأكيد وحفظ')
   }
   await expect(stock.sheet).toContainText('المستلم 4')
+  await stock.sheet.getByRole('button', { name: 'إغلاق التفاصيل' }).click()
 
   await stock.section('المواقع والمخازن')
   await frame.getByRole('button', { name: /مخزن الدورة/ }).click()

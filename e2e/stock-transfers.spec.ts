@@ -93,7 +93,7 @@ test('goods on the road belong to the company until they are lost', async ({ pag
   await expect(frame.getByRole('button', { name: 'استلام كامل' })).toBeEnabled()
   const sent = inStock(late)
   await confirmOperation(await step('إلغاء التحويل'), 'تأكيد وحفظ')
-  await expect(frame.getByText('ملغى').first()).toBeVisible()
+  await expect(stock.sheet).toContainText('ملغى')
   expect(inStock(late)).toBe(sent + 2)
   expect((await totals())[1]).toMatchObject({ all: before[1]?.all, onTheWay: 0 })
 })

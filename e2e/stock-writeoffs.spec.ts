@@ -36,6 +36,13 @@ test('somebody else was faster: the balance is refreshed, and what was typed goe
   await expect(stock.sheet).toContainText('سند عكس')
   await expect(stock.frame.getByRole('row').filter({ hasText: 'تم عكسه' })).toHaveCount(1)
   expect(inStock(product)).toBe(before - 1)
+
+  // From the log the way leads back here.
+  await stock.sheet.getByRole('button', { name: 'إغلاق التفاصيل' }).click()
+  await stock.frame.getByRole('tab', { name: 'حركة المخزون' }).click()
+  await stock.frame.getByRole('row').filter({ hasText: product.name }).nth(1).click()
+  await stock.sheet.getByRole('button', { name: 'عرض المستند' }).click()
+  await expect(stock.sheet).toContainText('سقطت من الرف')
 })
 
 test('a write-off without an answer outlives a restart and is booked once', async ({ app, page, server, userData }) => {

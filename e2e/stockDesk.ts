@@ -14,10 +14,11 @@ export async function openStock(page: Page) {
     frame,
     sheet: frame.getByRole('complementary'),
     section: (label: string) => sections.getByRole('tab', { name: label, exact: true }).click(),
-    /** Finds a product's row in the shown table. */
-    async find(text: string): Promise<Locator> {
-      await frame.getByRole('searchbox').fill(text)
-      const row = frame.getByRole('row').filter({ hasText: text }).first()
+    /** Finds the row of a product without options in the shown table. */
+    async find(sku: string): Promise<Locator> {
+      await frame.getByRole('searchbox').fill(sku)
+      await expect(frame.getByRole('row')).toHaveCount(2)
+      const row = frame.getByRole('row').filter({ hasText: sku })
       await expect(row.getByRole('button', { name: /^إجراءات/ })).toBeEnabled()
       return row
     },
@@ -30,7 +31,7 @@ export async function openStock(page: Page) {
 
 /** Gives the reason and sends the open form. */
 export async function confirmOperation(form: Locator, button: string, reason = 'طلب المعرض') {
-  await form.getByLabel(/^السبب/).fill(reason)
+  await form.getByLabel(/^(السبب|سبب)/).fill(reason)
   await form.getByRole('button', { name: button }).click()
 }
 

@@ -101,6 +101,8 @@ test('goods are sold to a supplier online, and from the quota without a connecti
   }
 
   await choose()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog', { name: 'تعديلات غير محفوظة' }).getByRole('button', { name: 'تراجع' }).click()
   await dialog.getByRole('button', { name: 'تسجيل البيع' }).click()
   await expect(toastWith(page, 'تم تسجيل البيع — SS-00001')).toBeVisible()
   await expect(panel.getByText('SS-00001')).toBeVisible()

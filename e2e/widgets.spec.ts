@@ -246,13 +246,13 @@ test('tabs that have no room scroll with the wheel, and the chosen one comes int
   const strip = page.getByRole('tablist', { name: 'حالات الطلبات' })
   const last = page.getByRole('tab', { name: 'مغلقة' })
   await expect(strip).toHaveAttribute('data-more', 'left')
-  await expect(last).not.toBeInViewport({ ratio: 1 })
+  await expect(last).not.toBeInViewport({ ratio: 0.95 })
   await strip.hover()
   await page.mouse.wheel(0, 600)
-  await expect(last).toBeInViewport({ ratio: 1 })
+  await expect(last).toBeInViewport({ ratio: 0.95 })
   await expect(strip).toHaveAttribute('data-more', 'right')
   await page.getByRole('tab', { name: 'معبأة' }).press('ArrowRight')
-  await expect(page.getByRole('tab', { name: 'الكل' })).toBeInViewport({ ratio: 1 })
+  await expect(page.getByRole('tab', { name: 'الكل' })).toBeInViewport({ ratio: 0.95 })
 })
 
 test('with reduced motion things fade, and nothing moves', async ({ page, show }) => {

@@ -25,7 +25,7 @@ export async function atomicWriteParts(file: string, parts: Uint8Array[]): Promi
     await rm(temporary, { force: true })
     throw error
   }
-  //SKIP
+  await syncName(file)
 }
 
 /** Deletes the file, if there is one. Emptied first, it holds nothing even if a power cut brings its name back. */

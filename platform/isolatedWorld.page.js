@@ -1,15 +1,35 @@
 /**
  * Runs in a script world of its own beside the page: the page shares the document and its events with it, but reaches
- * neither its variables nor the two functions that lead to the host, `call` and `report`.
+ * neither its variables nor the functions that lead to the host: `call`, `callPiece`, `callEnd` and `report`.
  */
-export default function connectPage({ developerTools }) {
+export default function connectPage({ developerTools, longestPiece }) {
   if (window !== window.top) return
 
   addEventListener(
     'desktop-port',
     ({ ports: [port] }) => {
-      port.onmessage = ({ data }) => typeof data === 'string' && call(data)
-      globalThis.receive = (text) => port.postMessage(text)
+      let uploads = Promise.resolve()
+      port.onmessage = ({ data }) => {
+        if (typeof data !== 'string') return
+        if (data.length <= longestPiece) call(data)
+        else uploads = uploads.then(() => upload(data))
+      }
+      // A photo in one piece would keep the page from its frames; short calls go past it.
+      async function upload(text) {
+        let start = 0
+        for (; text.length - start > longestPiece; start += longestPiece) {
+          callPiece(text.slice(start, start + longestPiece))
+          await new Promise((resolve) => setTimeout(resolve))
+        }
+        callEnd(text.slice(start))
+      }
+      let pieces = []
+      globalThis.receive = (piece, isLast) => {
+        pieces.push(piece)
+        if (!isLast) return
+        port.postMessage(pieces.join(''))
+        pieces = []
+      }
     },
     { once: true },
   )

@@ -65,10 +65,11 @@ export async function openMainWindow(
       navigation.at = 0
       condition = 'alive'
       isPrinting = false
-      mayUnload = false
+      // An empty page comes without a request that could have been refused. It may not hold back its own end.
+      const isForeign = !frame.unreachableUrl && !isTrusted(frame.url)
+      mayUnload = isForeign
+      if (isForeign) session.tell('Page.navigate', { url })
       if (frame.unreachableUrl) events.emit('loadFailed')
-      // An empty page comes without a request that could have been refused.
-      else if (!isTrusted(frame.url)) session.tell('Page.navigate', { url })
     })
     session.on('Page.domContentEventFired', () => {
       // Only a page that the user has touched may hold back its closing.

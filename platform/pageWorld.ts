@@ -5,6 +5,8 @@ import type { Page } from './pages'
 import type { Sender } from './types'
 
 const WORLD = 'desktop'
+/** In letters, either way. */
+const LONGEST_PIECE = 64_000
 
 /** The script world beside the page's own, through which the host and the page reach each other. */
 export type PageWorld = {
@@ -30,6 +32,8 @@ export async function openPageWorld(
 ): Promise<PageWorld> {
   const frames = new Map<string, string>()
   const contexts = new Map<number, string>()
+  /** The beginnings of long calls that are still coming in. */
+  const pieces = new Map<number, string>()
   let world: number | undefined
   const running = new Set<(reason: Error) => void>()
 
@@ -46,16 +50,21 @@ export async function openPageWorld(
   })
   const receive = (text: string) => {
     if (world === undefined) return
-    session.tell('Runtime.callFunctionOn', {
-      functionDeclaration: 'function (text) { receive(text) }',
-      arguments: [{ value: text }],
-      executionContextId: world,
-      silent: true,
-    })
+    // The browser parses an argument as a script: in one piece, a long list would keep the page from its frames.
+    for (let start = 0; start === 0 || start < text.length; start += LONGEST_PIECE) {
+      const isLast = start + LONGEST_PIECE >= text.length
+      session.tell('Runtime.callFunctionOn', {
+        functionDeclaration: 'function (piece, isLast) { receive(piece, isLast) }',
+        arguments: [{ value: text.slice(start, start + LONGEST_PIECE) }, { value: isLast }],
+        executionContextId: world,
+        silent: true,
+      })
+    }
   }
   const lose = (context?: number) => {
     if (context === undefined) contexts.clear()
     else contexts.delete(context)
+    for (const one of pieces.keys()) if (!contexts.has(one)) pieces.delete(one)
     if (world === undefined || contexts.has(world)) return
     world = undefined
     for (const stop of running) stop(new Error('the page is gone'))
@@ -65,18 +74,25 @@ export async function openPageWorld(
   session.on('Runtime.executionContextsCleared', () => lose())
   session.on('Inspector.targetCrashed', () => lose())
   session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }: Protocol.Runtime.BindingCalledEvent) => {
-    if (name === 'call') {
-      options.onCall(payload, sender(executionContextId), (text) => executionContextId === world && receive(text))
+    if (name === 'callPiece') pieces.set(executionContextId, (pieces.get(executionContextId) ?? '') + payload)
+    if (name === 'call' || name === 'callEnd') {
+      const text = name === 'call' ? payload : (pieces.get(executionContextId) ?? '') + payload
+      if (name === 'callEnd') pieces.delete(executionContextId)
+      options.onCall(text, sender(executionContextId), (text) => executionContextId === world && receive(text))
     }
     if (name === 'report' && executionContextId === world) options.onReport(payload)
   })
   await Promise.all([
     session.send('Page.enable'),
     session.send('Runtime.enable'),
-    session.send('Runtime.addBinding', { name: 'call', executionContextName: WORLD }),
-    session.send('Runtime.addBinding', { name: 'report', executionContextName: WORLD }),
+    ...['call', 'callPiece', 'callEnd', 'report'].map((name) =>
+      session.send('Runtime.addBinding', { name, executionContextName: WORLD }),
+    ),
     session.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: pageScript(isolatedWorldScript, { developerTools: options.developerTools }),
+      source: pageScript(isolatedWorldScript, {
+        developerTools: options.developerTools,
+        longestPiece: LONGEST_PIECE,
+      }),
       worldName: WORLD,
     }),
   ])

@@ -159,11 +159,11 @@ test('a sign-out lasts on a full disk', async () => {
   expect(cookieIn(await reopen())).toBe('')
 })
 
-test('a reply without an end is given up', async () => {
-  const piece = Buffer.alloc(4 * 1024 * 1024)
-  respond = (_, response) => {
-    const pour = () => void response.write(piece, (error) => void (error ?? pour()))
-    pour()
-  }
-  await expect(get('/', 30_000)).rejects.toMatchObject({ name: 'ReplyTooLargeError' })
+test.each([
+  { name: 'without an end', pack: (piece: Buffer) => piece, type: {} },
+  { name: 'that grows when it is unpacked', pack: gzipSync, type: { 'content-encoding': 'gzip' } },
+])('a reply $name is given up', async ({ pack, type }) => {
+  session = createServerSession(cookies, () => 0, 1_000_000)
+  respond = (_, response) => response.writeHead(200, type).end(pack(Buffer.alloc(1_000_001)))
+  await expect(get('/')).rejects.toMatchObject({ name: 'ReplyTooLargeError' })
 })

@@ -1,7 +1,7 @@
 import { type IncomingMessage, Agent as PlainAgent, request as plainRequest } from 'node:http'
 import { Agent as SecureAgent, request as secureRequest } from 'node:https'
 import { promisify } from 'node:util'
-import { brotliDecompress, gunzip } from 'node:zlib'
+import { type BrotliOptions, brotliDecompress, gunzip, type ZlibOptions } from 'node:zlib'
 import type { Cookies } from './cookies'
 import type { ExchangeOptions, RawExchange, ServerSession } from './types'
 
@@ -17,12 +17,9 @@ const writing = { 'http:': new PlainAgent(), 'https:': new SecureAgent() }
 /** Many times the longest list and the largest report. A reply beyond it would take the application's memory. */
 const LARGEST_REPLY = 128 * 1024 * 1024
 
-const limits = { maxOutputLength: LARGEST_REPLY }
-const unzip = promisify<Uint8Array, object, Buffer>(gunzip)
-const unbrotli = promisify<Uint8Array, object, Buffer>(brotliDecompress)
-const DECODERS: Record<string, (data: Uint8Array) => Promise<Uint8Array>> = {
-  gzip: (data) => unzip(data, limits),
-  br: (data) => unbrotli(data, limits),
+const DECODERS: Record<string, (data: Uint8Array, limit: { maxOutputLength: number }) => Promise<Uint8Array>> = {
+  gzip: promisify<Uint8Array, ZlibOptions, Buffer>(gunzip),
+  br: promisify<Uint8Array, BrotliOptions, Buffer>(brotliDecompress),
 }
 
 class NetTimeoutError extends Error {
@@ -36,7 +33,11 @@ class ReplyTooLargeError extends Error {
 }
 
 /** `foreignWrites`: how many writes the server's own pages have under way. */
-export function createServerSession(cookies: Cookies, foreignWrites: () => number): ServerSession {
+export function createServerSession(
+  cookies: Cookies,
+  foreignWrites: () => number,
+  largestReply = LARGEST_REPLY,
+): ServerSession {
   let writes = 0
   const session: ServerSession = {
     mayWrite: () => true,
@@ -47,7 +48,7 @@ export function createServerSession(cookies: Cookies, foreignWrites: () => numbe
       if (countsAsWrite && !session.mayWrite()) throw new Error('the request was cancelled')
       if (countsAsWrite) writes++
       try {
-        return await exchange(new URL(url), options, cookies)
+        return await exchange(new URL(url), options, cookies, largestReply)
       } finally {
         if (countsAsWrite) writes--
       }
@@ -56,7 +57,12 @@ export function createServerSession(cookies: Cookies, foreignWrites: () => numbe
   return session
 }
 
-async function exchange(url: URL, options: ExchangeOptions, cookies: Cookies): Promise<RawExchange> {
+async function exchange(
+  url: URL,
+  options: ExchangeOptions,
+  cookies: Cookies,
+  largestReply: number,
+): Promise<RawExchange> {
   const timer = new AbortController()
   const timeout = setTimeout(() => timer.abort(), options.timeoutMs)
   try {
@@ -72,9 +78,10 @@ async function exchange(url: URL, options: ExchangeOptions, cookies: Cookies): P
       const target = URL.canParse(location, url.href) ? new URL(location, url).href : location
       return { status, location: target, contentType: null, body: new Uint8Array() }
     }
-    const raw = await readLimited(response)
+    const raw = await readLimited(response, largestReply)
     const decode = raw.length ? DECODERS[headers['content-encoding'] ?? ''] : undefined
-    return { status, location, contentType: headers['content-type'] ?? null, body: decode ? await decode(raw) : raw }
+    const body = decode ? await decode(raw, { maxOutputLength: largestReply }) : raw
+    return { status, location, contentType: headers['content-type'] ?? null, body }
   } catch (error) {
     if (timer.signal.aborted) throw new NetTimeoutError()
     throw (error as NodeJS.ErrnoException).code === 'ERR_BUFFER_TOO_LARGE' ? new ReplyTooLargeError() : error
@@ -83,12 +90,12 @@ async function exchange(url: URL, options: ExchangeOptions, cookies: Cookies): P
   }
 }
 
-async function readLimited(response: IncomingMessage): Promise<Buffer> {
+async function readLimited(response: IncomingMessage, largest: number): Promise<Buffer> {
   const chunks: Buffer[] = []
   let size = 0
   for await (const chunk of response as AsyncIterable<Buffer>) {
     size += chunk.length
-    if (size > LARGEST_REPLY) throw new ReplyTooLargeError()
+    if (size > largest) throw new ReplyTooLargeError()
     chunks.push(chunk)
   }
   return Buffer.concat(chunks)

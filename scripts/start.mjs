@@ -11,7 +11,7 @@ installPackages()
 await installBrowser()
 if (isOutdated()) run('node', ['scripts/build.mjs'])
 
-const server = spawn('node', ['dist/dev-server.js', ...process.argv.slice(2)], {
+const server = spawn('node', ['dist/dev-server.js', '--runtime', ...process.argv.slice(2)], {
   cwd: root,
   stdio: ['ignore', 'pipe', 'inherit'],
 })
@@ -28,6 +28,9 @@ for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => stop())
 // Only the password is missing in the sign-in form.
 const settings = { serverUrl: company.url, lastTenantSlug: company.slug, lastUsername: company.username }
 writeFileSync(join(userData, 'kestav-management.json'), `${JSON.stringify(settings, null, 2)}\n`)
+// The assistant stays off; whoever switches it on finds the model that runs beside the sample company.
+const assistant = { port: Number(company.model), speechPort: Number(company.speech) }
+writeFileSync(join(userData, 'local-assistant.json'), JSON.stringify(assistant))
 
 const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
 console.log(`\nSample company on ${company.url}`)
@@ -69,9 +72,11 @@ async function readCompany(output) {
   const found = {}
   for await (const line of output) {
     found.url ??= line
-    const [, name, value] = line.match(/^(Company|Password|User):\s+(\S+)/) ?? []
+    const [, name, value] = line.match(/^(Company|Password|Model|Speech|User):\s+(\S+)/) ?? []
     if (name === 'Company') found.slug = value
     if (name === 'Password') found.password = value
+    if (name === 'Model') found.model = value
+    if (name === 'Speech') found.speech = value
     if (name === 'User') {
       found.username = value
       return found

@@ -3,6 +3,7 @@ import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
+import { createLocalRuntime } from '../runtime/localRuntime'
 import { createDevServer } from './server'
 
 const { values } = parseArgs({
@@ -11,6 +12,8 @@ const { values } = parseArgs({
     products: { type: 'string' },
     orders: { type: 'string' },
     https: { type: 'boolean' },
+    /** Also stands for the programs that run language models and hear speech. */
+    runtime: { type: 'boolean' },
   },
 })
 
@@ -38,6 +41,11 @@ if (server.certificate) {
 const { company } = server
 console.log(`Company:      ${company.slug}`)
 console.log(`Password:     ${company.password}`)
+if (values.runtime) {
+  const { port, speechPort } = await createLocalRuntime()
+  console.log(`Model:        ${port}`)
+  console.log(`Speech:       ${speechPort}`)
+}
 for (const { username, name, role, active, must_change_password } of company.users.rows)
   if (active)
     console.log(`User:         ${username} (${name}, ${role}${must_change_password ? ', temporary password' : ''})`)

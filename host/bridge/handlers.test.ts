@@ -26,12 +26,12 @@ beforeEach(() => {
 
 const SALE = '3f0c3ab2-d4e5-4f6c-8a9b-0c1d2e3f4a5b'
 test('what needs a server says so, after or before it looks at its argument', async () => {
-  await expect(handlers.offline.savePosSale({ id: 'x' })).rejects.not.toThrow('حدد خادم KESTAV أولاً.')
+  await expect(handlers.offline.savePosSale({ id: 'x' })).rejects.toThrow(/^Invalid/)
   await expect(handlers.offline.retry('x')).rejects.toThrow('حدد خادم KESTAV أولاً.')
   await expect(handlers.offline.retry(SALE)).rejects.toThrow('حدد خادم KESTAV أولاً.')
-  await expect(
-    handlers.customerRecovery.acknowledge({ key: SALE, path: '', scope: 'F'.repeat(64) }),
-  ).rejects.not.toThrow('حدد خادم KESTAV أولاً.')
+  await expect(handlers.customerRecovery.acknowledge({ key: SALE, path: '', scope: 'F'.repeat(64) })).rejects.toThrow(
+    /^Invalid/,
+  )
   expect(await handlers.offline.status(undefined)).toMatchObject({ available: false, error: 'حدد خادم KESTAV أولاً.' })
   expect(await handlers.stockRecovery.list(undefined)).toEqual({
     available: false,

@@ -73,3 +73,14 @@ test('signing out deletes the cookies even when the local data cannot be reached
   await expect(gateway.clearKestavSession()).rejects.toThrow()
   expect(host.shown.cookiesCleared).toBe(1)
 })
+
+test('a write whose reply is too large goes out once, and its outcome stays open', async () => {
+  const sent: string[] = []
+  host.desktop.session.request = async (url) => {
+    sent.push(new URL(url).pathname)
+    throw Object.assign(new Error('the reply is too large'), { name: 'ReplyTooLargeError' })
+  }
+  const reply = await gateway.sendKestavRequest({ method: 'POST', path: '/pos/create-order', body: {} })
+  expect(reply).toMatchObject({ failure: 'invalid_response', detail: 'the reply is too large' })
+  expect(sent).toEqual(['/pos/create-order'])
+})

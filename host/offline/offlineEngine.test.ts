@@ -80,6 +80,10 @@ test('a request that times out after a later one was answered is no news', async
   timeOut({ ok: false, failure: 'timeout' })
   await hanging
   expect(engine.offline).toBe(false)
+  // Nor is an assistant that thinks for too long.
+  answer = { ok: false, failure: 'timeout' }
+  await engine.request({ method: 'POST', path: '/kestav-ai/api/desktop/chat', body: {} })
+  expect(engine.offline).toBe(false)
   await readWithoutServer()
   expect(engine.offline).toBe(true)
 })

@@ -1,25 +1,35 @@
-import { Bot, Hourglass, X } from 'lucide-react'
-import { useEffect } from 'react'
+import { useQuery } from '@tanstack/react-query'
+import { Bot, Settings, X } from 'lucide-react'
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { AssistantStore, conversationScope } from '../navigation/assistantStore'
 import { WorkspaceStore } from '../navigation/workspaceStore'
 import { useGlobalShortcuts } from '../shell/shortcuts'
 import { SessionStore } from '../state/session'
-import { anyShellOverlayOpen } from '../state/shellPanels'
+import { anyShellOverlayOpen, ShellPanelStore } from '../state/shellPanels'
+import { WindowStore } from '../state/windows'
 import { IconButton } from '../ui/IconButton'
 import { useEscape, useKeyLayer } from '../ui/keyLayers'
+import { useReturnFocus } from '../ui/returnFocus'
+import { watchErrorToasts } from './alerts/errorNotes'
+import { assistantSettingsQuery } from './assistantSettings'
+import { ChatTab } from './chat/ChatTab'
+import { beginConversation, restoreConversation, warmModel } from './conversation'
+import { cancelAssistant } from './engine/askAssistant'
+import { pageContext } from './engine/pageContext'
+import { LearnTab } from './guides/LearnTab'
+import { TrainingOverlay } from './guides/TrainingOverlay'
+import { DataSearchTab } from './search/DataSearchTab'
+import './assistant.css'
 
 /** The assistant's place in the frame, beside the windows. */
 export function AssistantPanel() {
   const open = AssistantStore((s) => s.open)
-  const isTraining = AssistantStore((s) => s.training !== null)
-  useConversationScope()
+  const scope = useConversation()
+  // Until the effect has run, the store still holds the conversation of the previous account.
+  const isOwn = AssistantStore((s) => s.scope === scope)
+  useWarmModel(open)
+  useEffect(watchErrorToasts, [])
   useGlobalShortcuts({ 'ctrl+shift+a': toggleAssistant })
-  useEscape('assistant', open, AssistantStore.getState().close)
-  useKeyLayer('guide', isTraining && !open, ({ key }) => {
-    if (key !== 'Escape' || anyShellOverlayOpen()) return 'below'
-    AssistantStore.setState({ training: null })
-    return 'taken'
-  })
   return (
     <>
       <button
@@ -34,16 +44,61 @@ export function AssistantPanel() {
         <Bot className="i s" />
         <span>المساعد</span>
       </button>
-      {open && <OpenPanel />}
+      {open && isOwn && <OpenPanel scope={scope} />}
+      {isOwn && <TrainingOverlay />}
     </>
   )
 }
 
 const toggleAssistant = () => AssistantStore.setState(({ open }) => ({ open: !open }))
 
-function OpenPanel() {
+/** Binds the conversation to the account, branch and rights, and tells which that is. */
+function useConversation(): string {
+  const identity = WorkspaceStore((s) => s.identity)
+  const hasSession = SessionStore((s) => s.session !== null)
+  // The scope is made of both; read through the hook so that a change draws the panel anew.
+  const scope = SessionStore(() => conversationScope())
+  const { data } = useQuery(assistantSettingsQuery)
+  const remembers = data?.settings.remember === true
+  useLayoutEffect(() => {
+    if (data) AssistantStore.setState(data)
+  }, [data])
+  useEffect(() => beginConversation(scope), [scope])
+  useEffect(() => () => void cancelAssistant(), [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every scope has a saved conversation of its own
+  useEffect(() => {
+    if (remembers && hasSession && identity) void restoreConversation()
+  }, [scope, identity, hasSession, remembers])
+  return scope
+}
+
+function useWarmModel(open: boolean) {
+  const model = AssistantStore(({ settings }) => (settings.enabled ? settings.model : ''))
+  useEffect(() => {
+    if (open && model) warmModel(model)
+  }, [open, model])
+}
+
+const TABS = { chat: 'المحادثة', learn: 'علّمني', search: 'بحث البيانات' } as const
+const CONTENT: Record<keyof typeof TABS, () => ReactNode> = { chat: ChatTab, learn: LearnTab, search: DataSearchTab }
+
+function OpenPanel({ scope }: { scope: string }) {
+  const panel = useRef<HTMLElement>(null)
+  const tab = AssistantStore((s) => s.tab)
+  const isLocal = AssistantStore((s) => s.settings.enabled)
+  WindowStore((s) => s.active)
+  const { close } = AssistantStore.getState()
+  const Content = CONTENT[tab]
+  useReturnFocus(panel)
+  useEscape('assistant', true, close)
+  useKeyLayer('assistant', true, ({ key, code, ctrlKey, metaKey }) => {
+    const saves = (ctrlKey || metaKey) && (code === 'KeyS' || key === 'Enter')
+    // Typed here, it must not save the window underneath.
+    return saves && !anyShellOverlayOpen() && panel.current?.contains(document.activeElement) ? 'taken' : 'below'
+  })
   return (
     <aside
+      ref={panel}
       // Named so that whoever looks for what is open finds it.
       {...{ role: 'complementary' }}
       className="kestav-assistant-panel"
@@ -51,27 +106,30 @@ function OpenPanel() {
       aria-label="مساعد كيستاف"
     >
       <header>
-        <Bot className="i" />
-        <h2 className="k-grow">مساعد كيستاف</h2>
-        <IconButton label="إغلاق مساعد كيستاف" size="small" onClick={AssistantStore.getState().close}>
-          <X className="i s" />
+        <span className="k-tile" data-accent="violet">
+          <Bot className="i" />
+        </span>
+        <div className="k-grow">
+          <h2>مساعد كيستاف</h2>
+          <p>
+            {pageContext().page} · {isLocal ? 'ذكاء محلي' : 'الدليل والتعليم'}
+          </p>
+        </div>
+        <IconButton label="إعدادات المساعد المحلي" onClick={ShellPanelStore.getState().openAssistantSettings}>
+          <Settings className="i" />
+        </IconButton>
+        <IconButton label="إغلاق مساعد كيستاف" onClick={close}>
+          <X className="i" />
         </IconButton>
       </header>
-      <div className="k-state flex-1">
-        <Hourglass className="i" />
-        <b>هذا القسم غير متوفر في هذه النسخة بعد</b>
-      </div>
+      <nav className="k-seg fill" aria-label="أقسام المساعد">
+        {(Object.keys(TABS) as (keyof typeof TABS)[]).map((id) => (
+          <button key={id} type="button" aria-pressed={id === tab} onClick={() => AssistantStore.setState({ tab: id })}>
+            {TABS[id]}
+          </button>
+        ))}
+      </nav>
+      <Content key={`${tab} ${scope}`} />
     </aside>
   )
-}
-
-/** Another user, branch or set of rights starts a conversation of its own. */
-function useConversationScope() {
-  const identity = WorkspaceStore((s) => s.identity)
-  const session = SessionStore((s) => s.session)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the scope is made of both
-  useEffect(() => {
-    const scope = conversationScope()
-    if (scope !== AssistantStore.getState().scope) AssistantStore.getState().reset(scope)
-  }, [identity, session])
 }

@@ -37,14 +37,13 @@ export const draftSchemas = {
 export type DraftKind = keyof typeof draftSchemas
 export type DraftFields<Kind extends DraftKind = DraftKind> = z.infer<(typeof draftSchemas)[Kind]>
 
+export const DRAFT_REFUSAL =
+  'المسودة تتضمن حقولاً غير مدعومة أو قيماً غير صالحة. اطلب حقولاً أساسية فقط، وحدد الأطراف والحسابات داخل النموذج الأصلي.'
+
 /** The fields as a form may take them; throws a text for the user otherwise. */
 export function validateDraft(kind: string, fields: unknown): DraftFields {
   if (!Object.hasOwn(draftSchemas, kind)) throw new Error('نوع المسودة غير مدعوم')
   const draft = draftSchemas[kind as DraftKind].safeParse(fields)
-  if (!draft.success) {
-    throw new Error(
-      'المسودة تتضمن حقولاً غير مدعومة أو قيماً غير صالحة. اطلب حقولاً أساسية فقط، وحدد الأطراف والحسابات داخل النموذج الأصلي.',
-    )
-  }
+  if (!draft.success) throw new Error(DRAFT_REFUSAL)
   return draft.data
 }

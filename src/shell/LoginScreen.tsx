@@ -27,6 +27,8 @@ export function LoginScreen() {
   const [password, setPassword] = useState('')
   const [changingServer, setChangingServer] = useState(false)
   const [error, setError] = useState('')
+  /** The last attempt came to nothing for want of something; it is said until that is there. */
+  const [tried, setTried] = useState(false)
   const form = useRef<HTMLFormElement>(null)
 
   const storedServer = config?.serverUrl ?? ''
@@ -61,15 +63,19 @@ export function LoginScreen() {
     onSettled: () => setPassword(''),
   })
 
+  const missing = !server.trim()
+    ? 'أدخل عنوان خادم KESTAV.'
+    : company.trim() && username.trim() && password
+      ? null
+      : 'أدخل معرف الشركة واسم المستخدم وكلمة المرور.'
   function submit(event: SubmitEvent) {
     event.preventDefault()
     if (signIn.isPending) return
     setError('')
-    if (!server.trim()) setError('أدخل عنوان خادم KESTAV.')
-    else if (!company.trim() || !username.trim() || !password) {
-      setError('أدخل معرف الشركة واسم المستخدم وكلمة المرور.')
-    } else signIn.mutate()
+    setTried(missing !== null)
+    if (!missing) signIn.mutate()
   }
+  const said = (tried && missing) || error
 
   // The user comes to type: the first field that is still empty takes the focus, the password after a failure.
   const ready = !isStarting && !signIn.isPending
@@ -88,10 +94,10 @@ export function LoginScreen() {
       <form ref={form} aria-label="تسجيل الدخول إلى KESTAV" onSubmit={submit} noValidate data-nontransactional>
         <BrandMark />
         <p className="lead">سجّل الدخول بحساب KESTAV لإدارة الطلبات والمشتريات والمنتجات</p>
-        {error ? (
+        {said ? (
           <div className="k-note" data-tone="danger" role="alert">
             <CircleAlert className="i" />
-            <span>{error}</span>
+            <span>{said}</span>
           </div>
         ) : (
           reason && (

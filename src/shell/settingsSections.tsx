@@ -1,6 +1,7 @@
 import { Bot, DatabaseBackup, Download, Palette, Plug, RefreshCw, ScanBarcode, UserRound, Volume2 } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { Permission } from '../../shared/session'
+import { LocalAssistantSection } from '../assistant/settings/LocalAssistantSection'
 import { type Icon, OrdersIcon } from '../ui/icon'
 import { OrderScanSettingsSection } from '../windows/sales/OrderScanSettingsSection'
 import { PosSettingsSection } from '../windows/sales/PosSettingsSection'
@@ -12,7 +13,6 @@ import { DisplaySection } from './DisplaySection'
 import { OfflineSyncSection } from './OfflineSyncSection'
 import { ShortcutsList } from './ShortcutsList'
 import { SoundSettingsSection } from './SoundSettingsSection'
-import { UnbuiltSettings } from './UnbuiltSettings'
 import { UpdateSection } from './UpdateSection'
 
 export type SettingsSectionId =
@@ -50,7 +50,7 @@ export const SETTINGS_SECTIONS: [SettingsSectionEntry, ...SettingsSectionEntry[]
   { id: 'pos', label: 'نقطة البيع', icon: ScanBarcode, permission: 'view_pos', content: PosSettingsSection },
   { id: 'appearance', label: 'المظهر والاختصارات', icon: Palette, content: AppearanceSections },
   { id: 'sounds', label: 'الأصوات', icon: Volume2, content: SoundSettingsSection },
-  { id: 'assistant', label: 'المساعد المحلي', icon: Bot, content: UnbuiltSettings },
+  { id: 'assistant', label: 'المساعد المحلي', icon: Bot, content: LocalAssistantSection },
   { id: 'connection', label: 'الاتصال', icon: Plug, content: ConnectionSection },
   { id: 'recovery', label: 'النسخ والاستعادة', icon: DatabaseBackup, content: BackupSection },
   { id: 'updates', label: 'تحديث التطبيق', icon: Download, content: UpdateSection },

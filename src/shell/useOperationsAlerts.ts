@@ -1,22 +1,15 @@
-import { queryOptions, useQuery } from '@tanstack/react-query'
+import { useQuery } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
 import { desktopBridge, isDesktop } from '../api/bridge'
 import { orders } from '../api/kestav/orders'
-import { products } from '../api/kestav/products'
 import { sessionFingerprint, WorkspaceStore } from '../navigation/workspaceStore'
 import { ConnectionStore } from '../state/connection'
 import { NotificationStore } from '../state/notifications'
 import { SessionStore, usePermission } from '../state/session'
+import { workspaceQueries } from '../windows/workspace/queries'
 
 const ORDERS_POLL_MS = 30_000
 const STOCK_POLL_MS = 60_000
-
-/** How many products run low or are out, in the scope that the user works in; the home shows the same reply. */
-export const stockFiguresQuery = (scope: string, fingerprint: string) =>
-  queryOptions({
-    queryKey: ['workspace', 'stock', `${scope}:${fingerprint}`],
-    queryFn: async () => (await products.list({ page: 1, pageSize: 1, search: '' })).stats,
-  })
 
 /** Tells of new orders and of stock that runs out, whatever window is open. */
 export function useOperationsAlerts() {
@@ -91,7 +84,7 @@ function useStockFigures(active: boolean) {
   const scope = WorkspaceStore((s) => s.scope)
   const fingerprint = SessionStore((s) => sessionFingerprint(s.session))
   const { data, isPlaceholderData } = useQuery({
-    ...stockFiguresQuery(scope, fingerprint),
+    ...workspaceQueries.stock(`${scope}:${fingerprint}`),
     enabled: active && canManage && scope !== '',
     refetchInterval: STOCK_POLL_MS,
   })

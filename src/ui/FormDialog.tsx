@@ -45,6 +45,9 @@ const DISCARD = {
   confirmLabel: 'إغلاق دون حفظ',
 }
 
+/** A long form may have its end out of sight. */
+const reveal = (message: HTMLElement | null) => message?.scrollIntoView({ block: 'nearest' })
+
 /** A form in a dialog: its fields, what is wrong, and the buttons. Sent by its button, Enter in a field or Ctrl+Enter. */
 export function FormDialog({
   write,
@@ -118,7 +121,7 @@ export function FormDialog({
       >
         {children}
         {isOpen && (
-          <p className="k-note full" data-tone="warning" role="status">
+          <p ref={reveal} className="k-note full" data-tone="warning" role="status">
             {outcomeOpen}
           </p>
         )}

@@ -27,6 +27,8 @@ type SearchSelectProps<Value extends string | number> = {
   icon?: Icon
   /** Unset: from nine options on. */
   searchable?: boolean
+  /** The label stands before what is chosen, where there is room. */
+  captioned?: boolean
   menuWidth?: number
   className?: string
 }
@@ -54,6 +56,7 @@ export function SearchSelect<Value extends string | number>(props: SearchSelectP
         }}
       >
         {ButtonIcon && <ButtonIcon className="i" />}
+        {props.captioned && chosen && <span className="k-faint k-hide-narrow text-xs">{label}</span>}
         <span className="k-cut">{chosen?.label ?? props.placeholder ?? label}</span>
         <ChevronDown className="i s turns" />
       </button>

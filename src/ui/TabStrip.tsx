@@ -55,7 +55,7 @@ export function TabStrip<Id extends string>({ tabs, value, onChange, label, segm
       data-nontransactional
     >
       {!segment && <span ref={highlight} className="highlight" />}
-      {tabs.map(({ id, label, icon: TabIcon, count, disabled }) => (
+      {tabs.map(({ id, label, icon: TabIcon, disabled, ...tab }) => (
         <button
           key={id}
           type="button"
@@ -68,7 +68,8 @@ export function TabStrip<Id extends string>({ tabs, value, onChange, label, segm
         >
           {TabIcon && <TabIcon className="i s" />}
           {label}
-          {count !== undefined && <span className="n">{formatNumber(count)}</span>}
+          {/* A count that has yet to come has its place. */}
+          {'count' in tab && <span className="n">{tab.count !== undefined && formatNumber(tab.count)}</span>}
         </button>
       ))}
     </div>

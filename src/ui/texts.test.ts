@@ -3,6 +3,7 @@ import { csvText } from './csvText'
 import { wholeAmountOf } from './digits'
 import { formatMoney } from './formatMoney'
 import { formatShortDateTime } from './formatShortDateTime'
+import { Sentence } from './Sentence'
 import { wordLabel } from './wordLabel'
 
 test.each([
@@ -12,6 +13,15 @@ test.each([
   { text: '2024-03-05 بعد الظهر', shows: '2024-03-05 بعد الظهر' },
   { text: 'أمس', shows: 'أمس' },
 ])('a table cell shows $text as $shows', ({ text, shows }) => expect(formatShortDateTime(text)).toBe(shows))
+
+test.each([
+  { text: 'الطلب #48215 من 2026-12-24', parts: ['#48215', '2026-12-24'] },
+  { text: 'اتصل على 0770 123 4567.', parts: ['0770 123 4567'] },
+  { text: 'الرصيد -5,000 د.ع، 3-5 قطع', parts: ['-5,000'] },
+])('$parts keep their direction in a sentence', ({ text, parts }) => {
+  const drawn = [Sentence({ text })].flat() as (string | { props: { children: string } })[]
+  expect(drawn.flatMap((part) => (typeof part === 'string' ? [] : [part.props.children]))).toEqual(parts)
+})
 
 test.each([
   { amount: 1234.5, shows: '1,235 د.ع' },

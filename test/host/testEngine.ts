@@ -92,3 +92,12 @@ export class TestEngine {
     await rm(this.folder, { recursive: true, force: true })
   }
 }
+
+/** For `server.next`: keeps a request waiting until the test has done what it does meanwhile. */
+export function hold(): { wait: Promise<void>; release(): void } {
+  let release = () => {}
+  const wait = new Promise<void>((resolve) => {
+    release = resolve
+  })
+  return { wait, release: () => release() }
+}

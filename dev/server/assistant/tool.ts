@@ -46,7 +46,12 @@ export function argumentsOf({ takes }: Tool) {
 }
 
 export function parametersOf(tool: Tool) {
-  const { $schema, additionalProperties, ...schema } = z.toJSONSchema(argumentsOf(tool))
+  const { $schema, additionalProperties, ...schema } = z.toJSONSchema(argumentsOf(tool), {
+    // The pattern of a date is longer than all the rest, and a small model's memory is short.
+    override: ({ jsonSchema }) => {
+      delete jsonSchema.pattern
+    },
+  })
   return schema
 }
 

@@ -9,6 +9,10 @@ export const timestamp = (moment: Date | number) => `${new Date(moment).toISOStr
 export const businessDate = (moment: Date | number | string) =>
   new Date(new Date(moment).getTime() + BAGHDAD_MS).toISOString().slice(0, 10)
 
+/** Day and time as the clock in Baghdad shows them. */
+export const baghdadText = (moment: Date | number | string) =>
+  new Date(new Date(moment).getTime() + BAGHDAD_MS).toISOString().slice(0, 16).replace('T', ' ')
+
 /** The moment at which the clock in Baghdad shows this day and time. */
 export const baghdadMoment = (date: string, time = '00:00') => timestamp(Date.parse(`${date}T${time}:00+03:00`))
 

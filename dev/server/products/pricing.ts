@@ -158,7 +158,7 @@ function showBatch(batch: Batch) {
 }
 
 /** More would be no preview any more. */
-const MOST_ROWS = 2_000
+const MOST_ROWS = 10_000
 
 function fromRules({ company }: Call) {
   const rows = company.products.rows

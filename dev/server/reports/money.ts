@@ -2,9 +2,9 @@ import type { AccountKey, Entry, LedgerAccount } from '../company/books'
 import type { Company } from '../company/company'
 import { groupBy, sum } from '../company/lists'
 import type { Expense } from '../company/spending'
-import { addDays } from '../company/time'
 import type { Call } from '../http/call'
-import { isSold, ordersIn, paged } from './sales'
+import { stockFigures } from './goods'
+import { customerFigures, paged, salesFigures } from './sales'
 import { before, changePct, isIn, percentOf, type Range, type Scope, seriesKey } from './scope'
 
 const entriesOf = ({ books }: Company, { branchId }: Scope) =>
@@ -28,17 +28,20 @@ export function profitOf(company: Company, scope: Scope) {
   const moved = credited(entries)
   const account = (key: AccountKey) => company.books.account(key).id
   const spent = (key: AccountKey) => 0 - (moved.get(account(key)) ?? 0)
-  const salesId = account('sales')
-  const net_revenue = moved.get(salesId) ?? 0
-  const returns = sum(entries, (entry) => (entry.debit_id === salesId ? entry.amount : 0))
-  const discounts = sum(ordersIn(company, scope).filter(isSold), (order) => order.discount)
-  const cogs = spent('cost_of_sales')
+  // The books are the company's: an employee has no statement of his own.
+  const {
+    gross,
+    net: net_revenue,
+    returns,
+    discounts,
+    cost: cogs,
+  } = salesFigures(company, { ...scope, employeeId: null })
   const operating_expenses = spent('expenses') + spent('salaries')
   const inventory_losses = spent('stock_losses')
   const other_expenses = spent('finance_costs') + inventory_losses + spent('other_income')
   const gross_profit = net_revenue - cogs
   return {
-    gross_revenue: net_revenue + returns + discounts,
+    gross_revenue: gross,
     returns,
     discounts,
     net_revenue,
@@ -161,7 +164,11 @@ export function cashMovements(company: Company, scope: Scope) {
   const isTreasury = new Set(books.treasury.rows.map((account) => account.ledger_id))
   return accountsOf(company, scope).map((account) => {
     let balance = 0
-    const movements = books.movements(account.id).map(({ entry, amount }) => {
+    // Bookings may be made for an earlier day.
+    const inOrder = books
+      .movements(account.id)
+      .sort((a, b) => (a.entry.date < b.entry.date ? -1 : a.entry.date > b.entry.date ? 1 : 0))
+    const movements = inOrder.map(({ entry, amount }) => {
       balance += amount
       const other = amount > 0 ? entry.credit_id : entry.debit_id
       return { account, entry, amount, other, is_transfer: isTreasury.has(other), balance }
@@ -275,28 +282,46 @@ const dinars = (amount: number) => `${amount.toLocaleString('en-US')} د.ع`
 /** What the company owns and owes now, and how the period's profit turned into money, or into something else. */
 export function equity(call: Call, scope: Scope) {
   const { company } = call
-  const { accounts, treasury } = company.books
+  const { books } = company
+  const { accounts, treasury } = books
   const isCash = new Set(treasury.rows.map((account) => account.ledger_id))
   const held = credited(entriesOf(company, scope))
   const side = (type: LedgerAccount['type'], sign: 1 | -1) =>
     accounts.rows
-      .filter((account) => account.type === type && held.get(account.id))
+      .filter((account) => account.type === type && !isCash.has(account.id) && held.get(account.id))
       .map(({ id, code, name }) => ({ key: code, label: name, amount: sign * (held.get(id) ?? 0) }))
-  const assets = side('asset', -1)
+  const balances = accountsOf(company, scope).map(({ id, name }) => {
+    const balance = company.books.balance({ treasury: id })
+    return { key: `cash-${id}`, label: name, amount: balance }
+  })
+  const [stock, debts] = [books.account('inventory').code, books.account('receivables').code]
+  const onInvoices = customerFigures(company, { ...scope, employeeId: null }).receivables
+  const assets = [
+    ...balances.filter((line) => line.amount),
+    ...side('asset', -1).flatMap((line) => {
+      // The first stock was booked for the whole company.
+      if (line.key === stock && scope.branchId) return [{ ...line, amount: stockFigures(company, scope).value }]
+      if (line.key !== debts) return [line]
+      const older = { key: 'older-debts', label: 'ديون عملاء بلا فاتورة', amount: line.amount - onInvoices }
+      return [{ ...line, amount: onInvoices }, ...(older.amount ? [older] : [])]
+    }),
+  ]
   const liabilities = side('liability', 1)
   const total_assets = sum(assets, (line) => line.amount)
   const total_liabilities = sum(liabilities, (line) => line.amount)
 
   const statement = profitOf(company, scope)
+  const { net_profit } = statement
+  const { opening, closing } = cashFigures(company, scope)
+  const net_change = closing - opening
   const moved = credited(entriesIn(company, scope))
-  const bridge = accounts.rows
+  const lines = accounts.rows
     .filter(({ id, type }) => !isCash.has(id) && type !== 'revenue' && type !== 'expense' && moved.get(id))
     .map(({ id, code, name }) => ({ key: code, label: name, amount: moved.get(id) ?? 0 }))
-  const cashOf = (entries: Map<number, number>) => 0 - sum(isCash, (id) => entries.get(id) ?? 0)
-  const opening = cashOf(credited(entriesIn(company, scope, { from: '', to: addDays(scope.from, -1) })))
-  const net_change = cashOf(moved)
+  // The accounts that a branch shares move for the others too.
+  const others = net_change - net_profit - sum(lines, (line) => line.amount)
+  const bridge = [...lines, ...(others ? [{ key: 'others', label: 'نقد الفروع الأخرى', amount: others }] : [])]
   const largest = bridge.toSorted((a, b) => Math.abs(b.amount) - Math.abs(a.amount)).slice(0, 3)
-  const { net_profit } = statement
   return {
     position: {
       assets,
@@ -316,7 +341,7 @@ export function equity(call: Call, scope: Scope) {
       net_profit,
     },
     bridge,
-    cash: { opening, net_change, closing: opening + net_change },
+    cash: { opening, net_change, closing },
     went_to: Object.fromEntries(bridge.map((line) => [line.key, line.amount])),
     summary: [
       `${net_profit >= 0 ? 'ربحت' : 'خسرت'} الشركة ${dinars(Math.abs(net_profit))} في هذه الفترة.`,

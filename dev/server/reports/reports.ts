@@ -2,11 +2,12 @@ import type { ReportSection } from '../../../shared/reports'
 import { Call } from '../http/call'
 import { forbidden, notFound } from '../http/refusal'
 import type { Group } from '../http/router'
-import { type PrintedTable, printPage } from '../output/printPage'
-import { type Cell, spreadsheet } from '../output/spreadsheet'
+import { printPage } from '../output/printPage'
+import { spreadsheet } from '../output/spreadsheet'
 import { allowedSections, dashboard } from './dashboard'
 import { inventory, purchases } from './goods'
 import { cash, cashflow, equity, expenses, profit } from './money'
+import { type Report, reportTables, reportTitle } from './printed'
 import { customers, employees, invoices, sales } from './sales'
 import { echo, type Scope, scopeOf } from './scope'
 
@@ -52,18 +53,9 @@ function meta(call: Call) {
   }
 }
 
-function withEcho(call: Call, read: (call: Call, scope: Scope) => object): Report {
+function withEcho(call: Call, read: (call: Call, scope: Scope) => object) {
   const scope = scopeOf(call)
   return { filters: echo(call, scope), ...read(call, scope) }
-}
-
-type Row = Record<string, unknown>
-interface Report {
-  filters: ReturnType<typeof echo>
-  rows?: Row[]
-  trend?: Row[]
-  series?: Row[]
-  bridge?: Row[]
 }
 
 function section(call: Call) {
@@ -73,104 +65,44 @@ function section(call: Call) {
   return withEcho(call, SECTIONS[name as ReportSection])
 }
 
-const COLUMNS: Record<string, string> = {
-  id: 'الرقم',
-  invoice_id: 'الفاتورة',
-  invoice_no: 'الفاتورة',
-  date: 'التاريخ',
-  due_date: 'تاريخ الاستحقاق',
-  days_overdue: 'أيام التأخير',
-  name: 'الاسم',
-  customer: 'العميل',
-  supplier: 'المورد',
-  product: 'المنتج',
-  phone: 'الهاتف',
-  employee: 'الموظف',
-  branch: 'الفرع',
-  account: 'الحساب',
-  category: 'التصنيف',
-  description: 'البيان',
-  sku: 'SKU',
-  type: 'النوع',
-  quantity: 'الكمية',
-  orders: 'عدد الطلبات',
-  invoices: 'عدد الفواتير',
-  gross: 'الإجمالي',
-  discount: 'الخصم',
-  total: 'الصافي',
-  amount: 'المبلغ',
-  value: 'القيمة',
-  sales: 'المبيعات',
-  collections: 'التحصيلات',
-  purchases: 'المشتريات',
-  paid: 'المدفوع',
-  total_paid: 'المدفوع',
-  remaining: 'المتبقي',
-  debt: 'الدين',
-  balance: 'الرصيد',
-  cash_in: 'داخل',
-  cash_out: 'خارج',
-  inflow: 'داخل',
-  outflow: 'خارج',
-  net: 'الصافي',
-  key: 'الفترة',
-  label: 'البند',
-  revenue: 'الإيرادات',
-  net_profit: 'صافي الربح',
-  profit: 'الربح',
-  state: 'الحالة',
-}
-
-/** The rows of a section as a table; of a statement without rows its series or lines. As many as a page can hold. */
-function table(call: Call): { table: PrintedTable; from: string; to: string } {
-  const { company, request, session } = call
-  const query = { ...request.query, page_size: '500' }
-  const whole = new Call(company, { ...request, query }, { section: call.word('section') }, session)
-  const { filters, rows, trend, series, bridge } = section(whole)
-  const found = rows ?? trend ?? series ?? bridge ?? []
-  const fields = Object.keys(COLUMNS).filter((field) => found[0] && field in found[0])
-  return {
-    from: filters.date_from,
-    to: filters.date_to,
-    table: {
-      columns: fields.map((field) => COLUMNS[field] ?? ''),
-      rows: found.map((row) =>
-        fields.map((field): Cell => {
-          const value = row[field]
-          return typeof value === 'number' ? value : String(value ?? '')
-        }),
-      ),
-    },
+/** The whole section as it is printed: with the choices on screen, but of all pages. */
+function printed(call: Call) {
+  const name = call.word('section')
+  const page = (number: number) => {
+    const query = { ...call.request.query, page: String(number), page_size: '500' }
+    return section(new Call(call.company, { ...call.request, query }, { section: name }, call.session)) as Report
   }
-}
-
-const TITLES: Record<ReportSection, string> = {
-  sales: 'المبيعات',
-  profit: 'الأرباح والخسائر',
-  expenses: 'المصاريف',
-  cash: 'النقد والبنوك',
-  customers: 'العملاء والديون',
-  purchases: 'المشتريات والموردين',
-  inventory: 'المخزون',
-  invoices: 'الفواتير',
-  employees: 'الموظفون',
-  cashflow: 'التدفق النقدي',
-  equity: 'المركز المالي',
+  const report = page(1)
+  for (let next = 2; next <= (report.pagination?.total_pages ?? 1); next++)
+    report.rows?.push(...(page(next).rows ?? []))
+  const { date_from, date_to, branch_id, employee_id } = report.filters
+  const facts: [string, string][] = [
+    ['من', date_from],
+    ['إلى', date_to],
+    ['الفرع', branch_id ? call.company.branches.get(branch_id).name : 'كل الفروع'],
+    ['الموظف', employee_id ? call.company.userName(employee_id) : 'كل الموظفين'],
+    ...(call.query.text('search') ? [['بحث', call.query.text('search')] as [string, string]] : []),
+  ]
+  return { title: `تقرير ${reportTitle(name as ReportSection)}`, facts, tables: reportTables(report) }
 }
 
 function print(call: Call) {
-  const { table: found, from, to } = table(call)
-  return printPage(call.company, {
-    title: `تقرير ${TITLES[call.word('section') as ReportSection]}`,
-    facts: [
-      ['من', from],
-      ['إلى', to],
-    ],
-    table: found,
-  })
+  const { title, facts, tables } = printed(call)
+  return printPage(
+    call.company,
+    ...tables.map(({ title: part, ...table }, index) => ({
+      title: index ? part : `${title}: ${part}`,
+      facts: index ? [] : facts,
+      table,
+    })),
+  )
 }
 
 function sheet(call: Call) {
-  const { columns, rows } = table(call).table
-  return spreadsheet([columns, ...rows])
+  const { title, facts, tables } = printed(call)
+  return spreadsheet([
+    [title],
+    ...facts,
+    ...tables.flatMap(({ title: part, columns, rows }) => [[], [part], columns, ...rows]),
+  ])
 }

@@ -62,35 +62,67 @@ function invoiceRow(company: Company, order: Order) {
   }
 }
 
-const costOf = (order: Order) => sum(order.items, (item) => item.quantity * item.cost)
+/** What a booking added to the sales or, when goods came back, took off them. */
+interface SalesBooking {
+  date: string
+  amount: number
+  cost: number
+  /** None behind a sale to a supplier. */
+  order: Order | undefined
+}
+
+/** The sales as they stand in the books: a return counts on the day when it was made, not on that of its invoice. */
+function salesBookings(company: Company, scope: Scope): SalesBooking[] {
+  const { books, orders } = company
+  const [sales, costs] = [books.account('sales').id, books.account('cost_of_sales').id]
+  const found: SalesBooking[] = []
+  for (const { date, amount, debit_id, credit_id, branch_id, source } of books.entries) {
+    if (!isIn(scope, date) || (scope.branchId && branch_id !== scope.branchId)) continue
+    const sold = credit_id === sales ? amount : debit_id === sales ? -amount : 0
+    const cost = debit_id === costs ? amount : credit_id === costs ? -amount : 0
+    if (!sold && !cost) continue
+    const order = source?.type.startsWith('invoice') ? orders.find(source.id) : undefined
+    if (!scope.employeeId || order?.user_id === scope.employeeId) found.push({ date, amount: sold, cost, order })
+  }
+  return found
+}
+
+const amountOf = (bookings: readonly SalesBooking[]) => sum(bookings, (booking) => booking.amount)
+const costOf = (bookings: readonly SalesBooking[]) => sum(bookings, (booking) => booking.cost)
+/** An order that was only changed is taken back and booked again: no return. */
+const returnedIn = (bookings: readonly SalesBooking[]) =>
+  bookings.filter(({ amount, order }) => amount < 0 && !(order && isLive(order)))
 
 export function salesFigures(company: Company, scope: Scope) {
-  const orders = ordersIn(company, scope)
-  const sold = orders.filter(isSold)
-  const returned = orders.filter((order) => order.status === 'راجع')
-  const net = sum(sold, totalOf)
-  const returns = sum(returned, totalOf)
+  const bookings = salesBookings(company, scope)
+  const sold = ordersIn(company, scope).filter(isSold)
+  const returned = returnedIn(bookings)
+  const net = amountOf(bookings)
+  const returns = -amountOf(returned) + 0
   const discounts = sum(sold, (order) => order.discount)
   return {
     gross: net + returns + discounts,
     net,
     invoices: sold.length,
     items: sum(sold, (order) => sum(order.items, (item) => item.quantity)),
-    average: sold.length ? Math.round(net / sold.length) : 0,
+    average: sold.length ? Math.round(sum(sold, totalOf) / sold.length) : 0,
     discounts,
     returns,
     returns_count: returned.length,
-    cost: sum(sold, costOf),
-    change_pct: changePct(net, sum(ordersIn(company, before(scope)).filter(isSold), totalOf)),
+    cost: costOf(bookings),
+    change_pct: changePct(net, amountOf(salesBookings(company, before(scope)))),
   }
 }
 
 /** The sales of each day, month… in their order. */
 export function salesSeries(company: Company, scope: Scope, grain: string) {
-  const days = groupBy(ordersIn(company, scope).filter(isSold), (order) =>
-    seriesKey(businessDate(order.created_at), grain),
-  )
-  return [...days].map(([key, orders]) => ({ key, count: orders.length, amount: sum(orders, totalOf) }))
+  return [...groupBy(salesBookings(company, scope), ({ date }) => seriesKey(date, grain))]
+    .map(([key, bookings]) => ({
+      key,
+      count: bookings.filter(({ amount }) => amount > 0).length,
+      amount: amountOf(bookings),
+    }))
+    .sort((a, b) => (a.key < b.key ? -1 : 1))
 }
 
 const PAYMENTS: Record<string, string> = { cash: 'نقدي', credit: 'آجل', bank: 'بنك' }
@@ -98,25 +130,30 @@ const PAYMENTS: Record<string, string> = { cash: 'نقدي', credit: 'آجل', b
 export function salesBy(company: Company, scope: Scope, by: string) {
   if (['day', 'week', 'month'].includes(by))
     return salesSeries(company, scope, by).map((row) => ({ ...row, label: row.key }))
-  const sold = ordersIn(company, scope).filter(isSold)
   const rows = new Map<string, { label: string; count: number; amount: number }>()
   const add = (key: string | number, label: string, count: number, amount: number) => {
     const row = rows.get(String(key)) ?? { label, count: 0, amount: 0 }
     rows.set(String(key), { label, count: row.count + count, amount: row.amount + amount })
   }
-  for (const order of sold)
-    if (by === 'product' || by === 'category')
+  if (by === 'product' || by === 'category') {
+    for (const order of ordersIn(company, scope).filter(isSold))
       for (const { product_id, quantity, price } of order.items) {
         const { name, category } = company.products.get(product_id)
         if (by === 'product') add(product_id, name, quantity, quantity * price)
         else add(category, category || 'بدون تصنيف', quantity, quantity * price)
       }
-    else if (by === 'employee') add(order.user_id, company.userName(order.user_id), 1, totalOf(order))
-    else if (by === 'branch') add(order.branch_id, company.branches.get(order.branch_id).name, 1, totalOf(order))
-    else if (by === 'customer') add(order.customer_id, company.customers.get(order.customer_id).name, 1, totalOf(order))
-    else {
-      const type = saleType(company, order)
-      add(type, PAYMENTS[type] ?? type, 1, totalOf(order))
+  } else
+    for (const { order, amount } of salesBookings(company, scope)) {
+      if (!amount) continue
+      const count = amount > 0 ? 1 : 0
+      if (!order) add('other', 'مبيعات للموردين', count, amount)
+      else if (by === 'employee') add(order.user_id, company.userName(order.user_id), count, amount)
+      else if (by === 'branch') add(order.branch_id, company.branches.get(order.branch_id).name, count, amount)
+      else if (by === 'customer') add(order.customer_id, company.customers.get(order.customer_id).name, count, amount)
+      else {
+        const type = saleType(company, order)
+        add(type, PAYMENTS[type] ?? type, count, amount)
+      }
     }
   return [...rows].map(([key, row]) => ({ key, ...row })).sort((a, b) => b.amount - a.amount)
 }
@@ -182,26 +219,23 @@ export function sellers(company: Company, scope: Scope) {
     if (employee_id && commission.status !== 'void' && isIn(scope, businessDate(commission.date)))
       paid.set(employee_id, (paid.get(employee_id) ?? 0) + commission.amount)
   }
-  return [...groupBy(ordersIn(company, scope), (order) => order.user_id)].map(([employee_id, orders]) => {
-    const sold = orders.filter(isSold)
-    const amount = sum(sold, totalOf)
+  const byOrder = salesBookings(company, scope).filter(({ order }) => order)
+  return [...groupBy(byOrder, ({ order }) => order?.user_id ?? 0)].map(([employee_id, bookings]) => {
+    const sold = ordersIn(company, { ...scope, employeeId: employee_id }).filter(isSold)
     return {
       employee_id,
       name: company.userName(employee_id),
       orders: sold.length,
-      sales: amount,
-      average: sold.length ? Math.round(amount / sold.length) : 0,
+      sales: amountOf(bookings),
+      average: sold.length ? Math.round(sum(sold, totalOf) / sold.length) : 0,
       collections: collectionsIn(
         company,
         scope,
         company.orders.rows.filter((order) => order.user_id === employee_id),
       ),
       discounts: sum(sold, (order) => order.discount),
-      returns: sum(
-        orders.filter((order) => order.status === 'راجع'),
-        totalOf,
-      ),
-      profit: amount - sum(sold, costOf),
+      returns: -amountOf(returnedIn(bookings)) + 0,
+      profit: amountOf(bookings) - costOf(bookings),
       commission: paid.get(employee_id) ?? 0,
     }
   })

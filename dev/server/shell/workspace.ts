@@ -1,5 +1,5 @@
 import type { Permission } from '../../../shared/session'
-import type { Entry, Source } from '../company/books'
+import type { Source } from '../company/books'
 import type { Company } from '../company/company'
 import { addDays, businessDate, timestamp } from '../company/time'
 import { debtStats, debtsOf } from '../customers/customers'
@@ -71,24 +71,28 @@ const PAGE_SIZE = 30
 
 function activity(call: Call) {
   const { company, query } = call
-  const { entries } = company.books
   const isDeleted = ({ type, id }: Source) => type === 'expense' && !company.expenses.find(id)
+  const { entries } = company.books
+  // One record may be booked in several entries at once; and the seed books each kind of record by itself.
+  const log = entries
+    .filter(({ source }, index) => source && entries[index - 1]?.source !== source)
+    .sort((a, b) => b.at.localeCompare(a.at) || b.id - a.id)
+  const before = query.number('before')
   const rows = []
-  let at = Math.min(query.number('before') ?? entries.length + 1, entries.length + 1) - 2
-  // One more than the page holds tells whether there are older ones.
-  for (; at >= 0 && rows.length <= PAGE_SIZE; at--) {
-    const entry = entries[at] as Entry
-    const kind = entry.source ? KINDS[entry.source.type] : undefined
-    const isFirst = entries[at - 1]?.source !== entry.source || at === 0
-    if (!entry.source || !kind || !isFirst || !call.can(kind.needs) || !call.sees(entry.branch_id)) continue
-    const { id: entityId, userId = null } = kind.record?.(company, entry.source.id) ?? { id: entry.source.id }
+  for (const entry of log.slice(before ? log.findIndex(({ id }) => id === before) + 1 : 0)) {
+    // One more than the page holds tells whether there are older ones.
+    if (rows.length > PAGE_SIZE) break
+    const { source } = entry
+    const kind = source ? KINDS[source.type] : undefined
+    if (!source || !kind || !call.can(kind.needs) || !call.sees(entry.branch_id)) continue
+    const { id: entityId, userId = null } = kind.record?.(company, source.id) ?? { id: source.id }
     rows.push({
       id: entry.id,
       title: kind.title,
       actor: company.userName(userId),
       at: entry.at,
       target: { window: kind.window, ...(entityId && { entityId }) },
-      deleted: isDeleted(entry.source),
+      deleted: isDeleted(source),
     })
   }
   return { rows: rows.slice(0, PAGE_SIZE), has_more: rows.length > PAGE_SIZE }

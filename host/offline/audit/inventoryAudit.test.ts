@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   type AuditAction,
   type AuditLine,
@@ -10,7 +10,7 @@ import {
   type PreparedAudit,
 } from '../../../shared/inventoryAudit'
 import type { JsonValue, KestavResponse, KestavSuccess } from '../../../shared/ipc'
-import { TestEngine } from '../../../test/host/testEngine'
+import { hold, TestEngine } from '../../../test/host/testEngine'
 import { SESSION_PATH } from '../offlineContext'
 
 /** Begun by the sample company: in counting, some lines counted. */
@@ -274,4 +274,15 @@ test('prepared lines are listed, searched and paged as the server does it', asyn
   expect(await read(auditBase)).toMatchObject({ items: [{ id: 1 }], page_size: 25 })
   expect(await read(`${auditBase}/meta`)).toMatchObject({ locations: { branch: [{ key: 'branch:1' }], warehouse: [] } })
   expect(await app.get(`${AUDIT}/lines/${line.id}/movements`)).toMatchObject({ status: 409 })
+})
+
+test('what the server showed the last user is not given to the next one', async () => {
+  const { wait, release } = hold()
+  app.server.next(`GET ${AUDIT}`, { wait })
+  const reading = app.get(AUDIT)
+  await vi.waitFor(() => expect(app.server.received(`GET ${AUDIT}`)).toHaveLength(1))
+  await app.signIn('hussein.m')
+  release()
+  expect(await reading).toEqual({ ok: false, failure: 'unauthenticated' })
+  expect(app.engine.context()?.session.user.username).toBe('hussein.m')
 })

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { JsonValue, KestavSuccess } from '../../../shared/ipc'
-import { TestEngine } from '../../../test/host/testEngine'
+import { hold, TestEngine } from '../../../test/host/testEngine'
 import { OfflineDatabase } from '../../store/offlineDatabase'
 
 const CUSTOMERS = '/api/v1/desktop/customers'
@@ -148,17 +148,14 @@ test('nothing is saved or sent while the server is away, for another user, or fo
 })
 
 test('a command that waits for another one goes out for who gave it, or not at all', async () => {
-  let answerFirst = () => {}
-  const wait = new Promise<void>((resolve) => {
-    answerFirst = resolve
-  })
+  const { wait, release } = hold()
   app.server.next(`POST ${CUSTOMERS}`, { wait })
   const first = create(customer('أول'))
   const second = create(customer('ثانٍ'))
   await vi.waitFor(() => expect(app.server.received(`POST ${CUSTOMERS}`)).toHaveLength(1))
   await app.signIn('ali.h')
   expect(app.engine.context()?.session.permissions).toContain('manage_customers')
-  answerFirst()
+  release()
   await first
   expect(await second).toMatchObject(refusal('تغيّرت جلسة الدخول؛ لم تُرسل العملية.'))
   expect([named('أول'), named('ثانٍ')]).toEqual([1, 0])

@@ -253,6 +253,24 @@ describe('sales to suppliers', () => {
     expect(inBranch()).toBe(0)
   })
 
+  test('stay within the stock of each colour, however much there is of the others', async () => {
+    const product = {
+      id: 7,
+      name: 'سماعة',
+      quantity: 10,
+      colors: [
+        { name: 'أسود', qty: 2 },
+        { name: 'أبيض', qty: 8 },
+      ],
+    }
+    app.server.next('/suppliers/api/sale-products', { answer: { status: 200, body: [product] } })
+    await app.get('/suppliers/api/sale-products', { q: 'سماعة' })
+    const black = (qty: number) => [{ product_id: 7, qty, price: 5, variant_color: 'أسود' }]
+    await expect(draft(black(3))).rejects.toThrow('الكمية المحفوظة من لون أسود تتجاوز آخر مخزون محمّل.')
+    await draft(black(2))
+    await expect(draft(black(1))).rejects.toThrow('من لون أسود')
+  })
+
   test('out of the quota have a receipt number too', async () => {
     await reserve(goods(app, 3))
     expect((await draft([goods(app, 2)], 'reserved')).localInvoiceNo).toMatch(/-000001$/)

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { apiRequest, type RequestBody } from '../request'
 import { ask, get, post } from './calls'
 import { freeRecord, namedRecord, okEnvelope, okRows, rowsPage } from './schemas'
 
@@ -404,8 +405,8 @@ export type ManifestApproval = {
   /** Order id → amount, for every delivered row; only when the user spread the money by hand. */
   allocations?: Record<string, number>
 }
-/** Order id → class word; empty for a cleared one. */
-export type ManifestSelections = Record<string, ShipmentClass | ''>
+/** Order id → class word, as it is stored; empty for a cleared one. */
+export type ManifestSelections = Record<string, string>
 export type CarrierSettingsFields = Omit<CarrierSettings, 'carrier_id' | 'updated_by' | 'updated_at'>
 export type ReturnCloseRequest = {
   branch_id: number
@@ -417,6 +418,10 @@ export type ReturnCloseRequest = {
 
 const BASE = '/api/v1/desktop/shipping-center'
 const PARTY_PAGE_SIZE = 25
+
+/** Changes a draft's list of orders. The money that the user is counting beside it stays unsaved. */
+const changeList = <Data>(path: string, reply: z.ZodType<Data>, body?: RequestBody, timeoutMs?: number) =>
+  apiRequest({ method: 'POST', path: `${BASE}/manifests/${path}`, body, timeoutMs, saves: false }, reply)
 
 export const shipping = {
   meta: () => get(`${BASE}/meta`, shippingMeta),
@@ -459,13 +464,12 @@ export const shipping = {
   createSettlement: (request: SettlementRequest) =>
     post(`${BASE}/manifests`, manifestReply, { ...request, reference: request.reference.trim() }),
 
-  addRows: (id: number, codes: string[]) =>
-    post(`${BASE}/manifests/${id}/rows`, addRowsResult, { codes }, { timeoutMs: 60_000 }),
+  addRows: (id: number, codes: string[]) => changeList(`${id}/rows`, addRowsResult, { codes }, 60_000),
 
-  removeRow: (id: number, orderId: number) => post(`${BASE}/manifests/${id}/rows/${orderId}/remove`, manifestReply),
+  removeRow: (id: number, orderId: number) => changeList(`${id}/rows/${orderId}/remove`, manifestReply),
 
   saveSelections: (id: number, selections: ManifestSelections) =>
-    post(`${BASE}/manifests/${id}/selections`, manifestReply, { selections }),
+    changeList(`${id}/selections`, manifestReply, { selections }),
 
   approve: (id: number, approval: ManifestApproval) =>
     post(

@@ -85,16 +85,19 @@ export function FinanceDrawer({
   )
 }
 
+/** A long form may have its end out of sight. */
+const reveal = (message: HTMLElement | null) => message?.scrollIntoView({ block: 'nearest' })
+
 /** Why the last attempt failed, and how to go on when nobody knows whether it did. */
 export const FormFailure = ({ error, outcomeOpen }: { error: unknown; outcomeOpen?: string }) =>
   error ? (
     <>
-      <p className="k-note" data-tone="danger" role="alert">
+      <p ref={reveal} className="k-note" data-tone="danger" role="alert">
         <CircleAlert className="i" />
         {failureMessage(error)}
       </p>
       {outcomeOpen && isOutcomeOpen(error) && (
-        <p className="k-note" data-tone="warning" role="status">
+        <p ref={reveal} className="k-note" data-tone="warning" role="status">
           {outcomeOpen}
         </p>
       )}

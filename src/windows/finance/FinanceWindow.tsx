@@ -39,7 +39,7 @@ import { FinanceRecordDetails } from './records/FinanceRecordDetails'
 import { AccountingReportsPanel } from './reports/AccountingReportsPanel'
 import { PartyStatementDialog } from './reports/PartyStatementDialog'
 import { CashShiftsTab } from './shifts/CashShiftsTab'
-import { useFinanceEntries } from './useFinanceEntries'
+import { FORM_IS_OPEN, useFinanceEntries } from './useFinanceEntries'
 
 const NO_FILTERS: ListFilters = { status: '', date_from: '', date_to: '', treasury_account_id: '', kind: '' }
 
@@ -90,11 +90,13 @@ export function FinanceWindow() {
   const notices = useFinanceNotices(active)
 
   const hasOpenForm = form !== null || operation !== null
+  // The list's buttons stay within reach beside an open form, whose content another one would take over.
+  const openForm = (next: FinanceForm) => (hasOpenForm ? toast.info(FORM_IS_OPEN) : setForm(next))
   useFinanceEntries(meta, hasOpenForm, {
     showTab,
     showPeriod: (dates) => view.narrow({ filters: { ...view.filters, ...dates } }),
     show,
-    openForm: setForm,
+    openForm,
   })
   useWindowTarget({
     window: 'finance',
@@ -116,13 +118,13 @@ export function FinanceWindow() {
     }
   }
 
+  const ownsPage = tab === 'shifts' || tab === 'control'
   const tabs = financeTabs(can, {
     shifts: meta?.cash_shifts_available ?? false,
     control: (meta?.financial_control_available ?? false) && can('ledger'),
-    locked: hasOpenForm || selection !== null || party !== null,
+    locked: hasOpenForm || (!ownsPage && (selection !== null || party !== null)),
   })
   const activeIdOf = (type: FinanceSelection['type']) => (selection?.type === type ? selection.id : null)
-  const ownsPage = tab === 'shifts' || tab === 'control'
   return (
     <div className="k-frame-body">
       <div className="k-toolbar">
@@ -130,7 +132,7 @@ export function FinanceWindow() {
         <span className="ms-auto" />
         <FeatureExplainer text="السند المسودة لا يؤثر على الأرصدة. الاعتماد يرحّل العملية، وتصحيح السند المرحّل يكون بعكسه مع الاحتفاظ بالتاريخ." />
         {can('settings') && !ownsPage && (
-          <IconButton label="إعدادات الحسابات" onClick={() => setForm({ mode: 'settings' })}>
+          <IconButton label="إعدادات الحسابات" onClick={() => openForm({ mode: 'settings' })}>
             <Settings className="i" />
           </IconButton>
         )}
@@ -180,7 +182,7 @@ export function FinanceWindow() {
           onFilter={(change) => view.narrow({ filters: { ...view.filters, ...change } })}
           {...{ accounts, can, online, exporting }}
           onExport={() => void exportVouchers()}
-          onCreate={setForm}
+          onCreate={openForm}
         />
       )}
       {tab === 'vouchers' && (
@@ -254,7 +256,7 @@ export function FinanceWindow() {
               setSelection(null)
               setParty(target)
             }}
-            onEdit={(voucher) => setForm({ mode: 'voucher', voucher })}
+            onEdit={(voucher) => openForm({ mode: 'voucher', voucher })}
             onOperation={setOperation}
           />
           <PartyStatementDialog

@@ -22,7 +22,7 @@ const TAB_RIGHTS: Record<FinanceTab, Parameters<FinanceRights>[0]> = {
   control: 'reconcile',
   shifts: 'view',
 }
-const FORM_IS_OPEN = 'أكمل النموذج المالي المفتوح أو أغلقه أولاً'
+export const FORM_IS_OPEN = 'أكمل النموذج المالي المفتوح أو أغلقه أولاً'
 
 /** The ways into the window from outside. Whoever comes waits until it is known what the user may do. */
 export function useFinanceEntries(meta: FinanceMeta | undefined, hasOpenForm: boolean, places: FinancePlaces) {

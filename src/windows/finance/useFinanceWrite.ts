@@ -1,7 +1,11 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
+import type { QueryFamily } from '../../api/families'
 import { toast } from '../../state/toasts'
 import { failureMessage } from '../../ui/failures'
+
+/** A voucher pays invoices, purchases and the accounts of both sides. */
+const MONEY_MOVED: readonly QueryFamily[] = ['finance', 'customers', 'suppliers', 'purchases', 'orders', 'reports']
 
 type FinanceWrite<Variables, Result> = {
   send: (variables: Variables) => Promise<Result>
@@ -37,7 +41,7 @@ export function useFinanceWrite<Variables = void, Result = unknown>(write: Finan
     },
     // After a failure, too: the server may have carried it out, or have refused it because the record has changed.
     onSettled: () => {
-      for (const family of ['finance', 'customers']) void client.invalidateQueries({ queryKey: [family] })
+      for (const family of MONEY_MOVED) void client.invalidateQueries({ queryKey: [family] })
     },
   })
 }

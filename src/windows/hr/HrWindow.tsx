@@ -59,8 +59,9 @@ export function HrWindow() {
     onMove: selection.clear,
   })
   const { tab, search, page, pageSize } = view
-  /** Commissions in place of advances. */
-  const [commissions, setCommissions] = useState(false)
+  const [asksForCommissions, setCommissions] = useState(false)
+  /** In place of advances; who can't see those gets nothing else. */
+  const commissions = asksForCommissions || !may('hr.advance.view', 'hr.self')
   const [month, setMonth] = useState(hrMonth)
   const [date, setDate] = useState(hrToday)
   const summary = useSummaryShown()
@@ -225,7 +226,6 @@ export function HrWindow() {
       <EmployeeFileDrawer
         personId={personId}
         active={active}
-        lookups={lookups}
         may={may}
         expanded={expanded}
         onExpanded={setExpanded}

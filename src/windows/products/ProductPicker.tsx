@@ -64,7 +64,7 @@ export function ProductPicker({ label, value, onPick, className }: ProductPicker
             {sku && (
               <>
                 {' · '}
-                <span className="k-ltr">{sku}</span>
+                <span className="k-ltr whitespace-nowrap">{sku}</span>
               </>
             )}
           </span>

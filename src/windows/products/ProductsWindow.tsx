@@ -182,8 +182,10 @@ export function ProductsWindow() {
           onClearProduct={() => setActivityProduct(null)}
           onProduct={(id) => void openProductById(id)}
           onAudit={(id) => {
-            setAuditSession(id)
-            goTo('count')
+            if (tabs.some((offered) => offered.id === 'count')) {
+              setAuditSession(id)
+              goTo('count')
+            } else toast.error('لم تعد لديك صلاحية لفتح هذا القسم')
           }}
           onStockDocument={(document, id) => {
             setStockDocument({ kind: 'branch', document, id })

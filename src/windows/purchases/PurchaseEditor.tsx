@@ -12,12 +12,12 @@ import './purchaseEditor.css'
 import { PurchaseFooter } from './PurchaseFooter'
 import { PurchaseLineRow } from './PurchaseLineRow'
 import { PurchaseProductSearch } from './PurchaseProductSearch'
-import { PurchaseSupplierPicker } from './PurchaseSupplierPicker'
+import { PurchaseSupplierPicker, type SupplierChoice } from './PurchaseSupplierPicker'
 import { PurchaseDraftStore } from './purchaseDraftStore'
 import type { usePurchaseSave } from './usePurchaseSave'
 
 type PurchaseEditorProps = {
-  suppliers: readonly { id: number; name: string }[]
+  choice: SupplierChoice
   /** The purchases window is on screen. */
   active: boolean
   saving: ReturnType<typeof usePurchaseSave>
@@ -26,7 +26,7 @@ type PurchaseEditorProps = {
 }
 
 /** Where a purchase invoice is written. Everything goes into the draft at once: closing the editor loses nothing. */
-export function PurchaseEditor({ suppliers, active, saving, notice }: PurchaseEditorProps) {
+export function PurchaseEditor({ choice, active, saving, notice }: PurchaseEditorProps) {
   const isSaving = PurchaseDraftStore((s) => s.saving !== null)
   const productField = useRef<HTMLInputElement>(null)
   const close = () => PurchaseDraftStore.getState().setOpen(false)
@@ -62,7 +62,7 @@ export function PurchaseEditor({ suppliers, active, saving, notice }: PurchaseEd
         </p>
       )}
       <div className="columns">
-        <InvoiceFields suppliers={suppliers} locked={isSaving} />
+        <InvoiceFields choice={choice} locked={isSaving} />
         <div className="k-main-col">
           <div className="flex flex-none" inert={isSaving}>
             <PurchaseProductSearch field={productField} listens={active && !isSaving} disabled={isSaving} />
@@ -109,7 +109,7 @@ const PurchaseStepIndicator = ({ step, label, done }: { step: number; label: str
   </li>
 )
 
-function InvoiceFields({ suppliers, locked }: { suppliers: PurchaseEditorProps['suppliers']; locked: boolean }) {
+function InvoiceFields({ choice, locked }: { choice: SupplierChoice; locked: boolean }) {
   const supplierInvoiceNo = PurchaseDraftStore((s) => s.supplierInvoiceNo)
   const date = PurchaseDraftStore((s) => s.date)
   const notes = PurchaseDraftStore((s) => s.notes)
@@ -117,7 +117,7 @@ function InvoiceFields({ suppliers, locked }: { suppliers: PurchaseEditorProps['
   const { patch, reset } = PurchaseDraftStore.getState()
   return (
     <aside className="k-panel" inert={locked}>
-      <PurchaseSupplierPicker suppliers={suppliers} />
+      <PurchaseSupplierPicker {...choice} />
       <TextField
         label="رقم فاتورة المورد"
         placeholder="اختياري"

@@ -11,6 +11,9 @@ import { PurchaseDraftStore, purchaseDraftTotals } from './purchaseDraftStore'
 import { PaymentModeHints } from './purchaseWords'
 import type { usePurchaseSave } from './usePurchaseSave'
 
+/** In a low window the footer may be out of sight, and Ctrl+Enter works everywhere. */
+const reveal = (message: HTMLElement | null) => message?.scrollIntoView({ block: 'nearest' })
+
 type PurchaseFooterProps = { saving: ReturnType<typeof usePurchaseSave> }
 
 /** How the invoice is paid, what it comes to, and the two ways to save it. */
@@ -21,7 +24,7 @@ export function PurchaseFooter({ saving }: PurchaseFooterProps) {
   const isSaving = draft.saving !== null
   const { subtotal, grand, units } = purchaseDraftTotals(draft)
   return (
-    <footer className="k-panel flex flex-none flex-col gap-2 px-4 py-3">
+    <footer className="k-panel flex flex-none flex-col gap-2 px-4 py-3" data-keep-clear>
       <div className="flex flex-wrap items-end gap-x-4 gap-y-2.5">
         <div className="flex flex-wrap items-end gap-x-3 gap-y-2.5" inert={isSaving} {...FIGURE_FIELDS}>
           <div className="flex items-center gap-2">
@@ -96,7 +99,7 @@ export function PurchaseFooter({ saving }: PurchaseFooterProps) {
         </div>
       </div>
       {failure && !isSaving && (
-        <p className="k-bad flex items-center gap-1.5" role="alert">
+        <p key={failure} ref={reveal} className="k-bad flex items-center gap-1.5" role="alert">
           <CircleAlert className="i s" />
           {failure}
         </p>

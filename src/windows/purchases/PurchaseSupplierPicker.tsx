@@ -12,8 +12,14 @@ type Supplier = { id: number; name: string }
 
 const LONGEST_LIST = 40
 
+export type SupplierChoice = {
+  suppliers: readonly Supplier[]
+  /** Why they aren't there yet. Without it a user would take a known supplier for a new one. */
+  missing: string | null
+}
+
 /** Whom the invoice is from: one of the company's suppliers, or one that is added here. */
-export function PurchaseSupplierPicker({ suppliers }: { suppliers: readonly Supplier[] }) {
+export function PurchaseSupplierPicker({ suppliers, missing }: SupplierChoice) {
   const supplier = PurchaseDraftStore((s) => s.supplier)
   const [text, setText] = useState('')
   const [isOpen, setOpen] = useState(false)
@@ -25,9 +31,12 @@ export function PurchaseSupplierPicker({ suppliers }: { suppliers: readonly Supp
 
   function choose({ id, name }: Supplier) {
     PurchaseDraftStore.getState().patch({ supplier: { id, name } })
+    close()
+    setText('')
+  }
+  function close() {
     setOpen(false)
     setAdding(false)
-    setText('')
   }
   function change() {
     PurchaseDraftStore.getState().patch({ supplier: null })
@@ -83,7 +92,7 @@ export function PurchaseSupplierPicker({ suppliers }: { suppliers: readonly Supp
           aria-activedescendant={current && `${listId}-${current.id}`}
         />
       </div>
-      <Popover open={isOpen} onClose={() => setOpen(false)} anchor={place} label="الموردون" align="stretch">
+      <Popover open={isOpen} onClose={close} anchor={place} label="الموردون" align="stretch">
         {isAdding ? (
           <NewSupplier name={text} onName={setText} onBack={() => setAdding(false)} onCreated={choose} />
         ) : (
@@ -106,9 +115,9 @@ export function PurchaseSupplierPicker({ suppliers }: { suppliers: readonly Supp
                   </button>
                 ))}
               </div>
-              {found.length === 0 && <p>لا يوجد مورد بهذا الاسم</p>}
+              {found.length === 0 && <p>{missing ?? 'لا يوجد مورد بهذا الاسم'}</p>}
             </div>
-            <AddEntry name={text.trim()} onPress={() => setAdding(true)} />
+            {missing === null && <AddEntry name={text.trim()} onPress={() => setAdding(true)} />}
           </>
         )}
       </Popover>

@@ -188,7 +188,10 @@ export function PurchasesWindow() {
       </div>
       {isEditing && (
         <PurchaseEditor
-          suppliers={suppliers}
+          choice={{
+            suppliers,
+            missing: list.data ? null : list.error ? failureMessage(list.error) : 'جارٍ تحميل الموردين…',
+          }}
           active={active}
           saving={saving}
           notice={target.isWaiting ? 'عندك إدخال مشتريات مفتوح؛ أغلقه بعد الحفظ حتى ينفتح المستند المطلوب.' : null}

@@ -8,6 +8,7 @@ export const SHIPPING_TABS = [
   { id: 'settlements', label: 'التسويات المالية' },
   { id: 'returns', label: 'المرتجعات' },
 ] as const
+export type ShippingTab = (typeof SHIPPING_TABS)[number]['id']
 
 export const MANIFEST_FILTER_TABS = [
   { id: 'all', label: 'الكل' },

@@ -45,7 +45,8 @@ export function ShiftDrawer({ id, meta, online, frozen, write, onClose }: ShiftD
   })
   const shift = read.data
   const isOpening = id === null
-  const hasForm = isOpening || (shift?.status === 'open' && can('approve'))
+  // A close whose answer was lost may show the shift as closed already: the way to send it again stays.
+  const hasForm = isOpening || frozen !== null || (shift?.status === 'open' && can('approve'))
   const isOff =
     !online || (!isOpening && !shift?.preview && !frozen) || (!frozen && !isOpening && read.isFetching) || !hasForm
 

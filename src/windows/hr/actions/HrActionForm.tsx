@@ -26,7 +26,8 @@ export function HrActionForm({ descriptor, onClose }: HrActionFormProps) {
   const { title, subject, action, fields, financial = false, onlineOnly = false, notice } = descriptor
   const online = ConnectionStore((s) => s.status === 'online')
   const command = useHrCommand(onClose)
-  const [values, setValues] = useState(() => initialValues(fields))
+  const [initial] = useState(() => initialValues(fields))
+  const [values, setValues] = useState(initial)
   const [tried, setTried] = useState(false)
   const attached = useAttachment()
 
@@ -51,6 +52,7 @@ export function HrActionForm({ descriptor, onClose }: HrActionFormProps) {
       write={command}
       warning={problem}
       submitLabel="حفظ"
+      touched={attached.filename !== null || fields.some(({ name }) => values[name] !== initial[name])}
       disabled={(financial || onlineOnly) && !online}
       onSubmit={submit}
       onClose={onClose}

@@ -51,7 +51,7 @@ export function EmployeeFormDrawer({ employee, lookups, onClose, onSaved }: Empl
       {...more}
     />
   )
-  const phone = { type: 'tel', className: 'num' }
+  const phone = { type: 'tel', dir: 'ltr' }
   const amount = (name: AmountName, label: string) => (
     <LabeledField label={`${label} (د.ع)`}>
       <NumberInput
@@ -81,7 +81,7 @@ export function EmployeeFormDrawer({ employee, lookups, onClose, onSaved }: Empl
           {field('code', 'الرقم الوظيفي (تلقائي عند تركه فارغاً)', 255)}
           {field('phone', 'الهاتف', 30, phone)}
           {field('phone2', 'هاتف إضافي', 30, phone)}
-          {field('email', 'البريد الإلكتروني', 255, { type: 'email', className: 'num' })}
+          {field('email', 'البريد الإلكتروني', 255, { type: 'email', dir: 'ltr' })}
           {field('address', 'العنوان', 255)}
           {field('emergency_name', 'اسم جهة اتصال الطوارئ', 255)}
           {field('emergency_phone', 'هاتف الطوارئ', 255, phone)}

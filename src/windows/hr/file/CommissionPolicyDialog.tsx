@@ -26,7 +26,7 @@ type CommissionPolicyDialogProps = { person: { id: number; name: string }; onClo
 export function CommissionPolicyDialog({ person, onClose }: CommissionPolicyDialogProps) {
   const online = ConnectionStore((s) => s.status === 'online')
   const save = useHrCommand(onClose)
-  const [form, setForm] = useState(
+  const [initial] = useState(
     (): PolicyForm => ({
       kind: 'fixed',
       effectiveFrom: hrToday(),
@@ -37,6 +37,7 @@ export function CommissionPolicyDialog({ person, onClose }: CommissionPolicyDial
       tiers: withTier([]),
     }),
   )
+  const [form, setForm] = useState(initial)
   const change = (edit: Partial<PolicyForm>) => setForm((now) => ({ ...now, ...edit }))
   const { kind } = form
   return (
@@ -48,6 +49,7 @@ export function CommissionPolicyDialog({ person, onClose }: CommissionPolicyDial
       problem={policyProblem(form)}
       warning={online ? null : 'اعتماد سياسة مالية يحتاج اتصالاً بالخادم.'}
       submitLabel="حفظ السياسة"
+      touched={form !== initial}
       disabled={!online}
       onSubmit={() => save.mutate({ action: 'commission.policy', payload: policyPayload(person.id, form) })}
       onClose={onClose}

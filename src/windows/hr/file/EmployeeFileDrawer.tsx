@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { LoaderCircle, Maximize2, Minimize2, Pencil } from 'lucide-react'
 import type { ComponentProps } from 'react'
-import type { EmployeeRecord, HrLookups } from '../../../api/kestav/hr'
+import type { EmployeeRecord } from '../../../api/kestav/hr'
 import { DetailsDrawer } from '../../../ui/DetailsDrawer'
 import { FailedState } from '../../../ui/FailedState'
 import { failureMessage } from '../../../ui/failures'
@@ -13,7 +13,6 @@ type EmployeeFileDrawerProps = {
   /** Null closes it. */
   personId: number | null
   active: boolean
-  lookups: HrLookups | undefined
   expanded: boolean
   onExpanded: (expanded: boolean) => void
   onEdit: (employee: EmployeeRecord) => void
@@ -25,11 +24,13 @@ type EmployeeFileDrawerProps = {
 
 /** A person's file beside the list, or in its place. */
 export function EmployeeFileDrawer(props: EmployeeFileDrawerProps) {
-  const { personId, active, lookups, expanded, may } = props
-  const { data, error, refetch } = useQuery({
-    ...hrQueries.details(personId ?? 0),
-    enabled: active && personId !== null,
-  })
+  const { personId, active, expanded, may } = props
+  const details = useQuery({ ...hrQueries.details(personId ?? 0), enabled: active && personId !== null })
+  const choices = useQuery({ ...hrQueries.lookups, enabled: active })
+  const { data } = details
+  const lookups = choices.data
+  // The file is shown with both.
+  const failed = [details, choices].find(({ data, error }) => !data && error)
   // Until the new file comes, the last one can be read, but nothing in it pressed: it would meet the wrong person.
   const isCurrent = data?.person.id === personId
   return (
@@ -74,8 +75,8 @@ export function EmployeeFileDrawer(props: EmployeeFileDrawerProps) {
             onLeave={() => props.onLeave(data.person)}
           />
         </div>
-      ) : error ? (
-        <FailedState message={failureMessage(error)} onRetry={() => void refetch()} />
+      ) : failed ? (
+        <FailedState message={failureMessage(failed.error)} onRetry={() => void failed.refetch()} />
       ) : (
         <div className="k-state">
           <LoaderCircle className="i k-spin" />

@@ -124,7 +124,7 @@ type StatementTableProps = { rows: EmployeeStatement['rows']; onDocument: (docum
 
 const StatementTable = ({ rows, onDocument }: StatementTableProps) => (
   <div className="full k-panel overflow-x-auto">
-    <table className="k-table compact" style={{ minWidth: 700 }} aria-label="كشف مستحقات الموظف">
+    <table className="k-table compact" style={{ minWidth: 800 }} aria-label="كشف مستحقات الموظف">
       <thead>
         <tr>
           <th style={{ width: 125 }}>التاريخ</th>

@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { type InventoryMovement, inventoryActivity } from '../../../api/kestav/inventoryActivity'
 import { formatDateTime, formatNumber } from '../../../format'
 import { ConnectionStore } from '../../../state/connection'
+import { useTimeFormat } from '../../../state/timeFormat'
 import { toast } from '../../../state/toasts'
 import { BusyButton } from '../../../ui/BusyButton'
 import { DateField } from '../../../ui/DateField'
@@ -22,7 +23,7 @@ import type { StockDocumentKind } from '../targets'
 import { MovementSheet } from './MovementSheet'
 import { movementKindLabel } from './movementSource'
 
-export type InventoryActivityViewProps = {
+type InventoryActivityViewProps = {
   /** The signed-in context; it belongs into every cache key. */
   scope: string
   /** Whether the products window is the active one. */
@@ -47,6 +48,8 @@ const BAR_FIELD = 'h-9 w-auto max-w-44 flex-none max-[1240px]:max-w-40'
 /** Whatever moved stock in the branches, newest first. */
 export function InventoryActivityView(props: InventoryActivityViewProps) {
   const { scope, active, productId, onClearProduct, onProduct, ...ways } = props
+  // The sheet shows a time.
+  useTimeFormat()
   const isOffline = ConnectionStore((s) => s.status === 'offline')
   const [selected, select] = useState<InventoryMovement | null>(null)
   const view = useListView({ tab: '' as string, filters: NO_FILTERS, onMove: () => select(null) })

@@ -26,7 +26,7 @@ import { type StoragePhaseAction, StorageTransferSheet } from './StorageTransfer
 import { storageKey, useStorageBalances, useStorageMeta, useStorageTransfers } from './storageQueries'
 import { optionOrNone, STORAGE_KIND_LABELS, STORAGE_TRANSFER_STATES } from './storageWords'
 
-export type BranchStorageViewProps = Omit<StockOperationsViewProps, 'initialTarget'>
+type BranchStorageViewProps = Omit<StockOperationsViewProps, 'initialTarget'>
 
 type StorageTab = 'stocks' | 'transfers' | 'locations'
 const TABS: { id: StorageTab; label: string }[] = [

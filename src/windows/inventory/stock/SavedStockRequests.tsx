@@ -4,6 +4,7 @@ import { stockOperations } from '../../../api/kestav/stockOperations'
 import type { StockCommandResult } from '../../../api/request'
 import { formatDateTime, formatNumber } from '../../../format'
 import { ConfirmDialog } from '../../../ui/ConfirmDialog'
+import { Sentence } from '../../../ui/Sentence'
 import { useWrite } from '../../../ui/useWrite'
 import { STOCK_FAMILIES, useSavedRequests } from './queries'
 
@@ -43,7 +44,7 @@ export function SavedStockRequests({ scope, active, disabled, onDone }: SavedSto
             {items.map(({ key, request, created, refused }) => (
               <li key={key} className="flex items-center justify-between gap-3 border-line py-1.5 not-first:border-t">
                 <span>
-                  {requestLabel(request.path)} · {formatDateTime(created)}
+                  <Sentence text={`${requestLabel(request.path)} · ${formatDateTime(created)}`} />
                   {refused && <span className="k-warn"> · رفضه KESTAV عند آخر مراجعة</span>}
                 </span>
                 <button

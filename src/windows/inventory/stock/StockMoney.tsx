@@ -3,7 +3,7 @@ import type { ExactAmount } from '../../../api/kestav/schemas'
 const grouped = new Intl.NumberFormat('en-US')
 
 /** The server sends large costs as digits: as a number they would lose their last ones. */
-export const groupDigits = (amount: ExactAmount): string => grouped.format(BigInt(amount))
+const groupDigits = (amount: ExactAmount): string => grouped.format(BigInt(amount))
 
 type StockMoneyProps = {
   amount: ExactAmount | null | undefined

@@ -1,3 +1,32 @@
-import { UnbuiltWindow } from '../../UnbuiltWindow'
+import { Eye, Link2, Package } from 'lucide-react'
+import { useState } from 'react'
+import { WindowStore } from '../../../state/windows'
+import { TabStrip } from '../../../ui/TabStrip'
+import { CustomerViewPreview } from './links/CustomerViewPreview'
+import { ProductBundles } from './links/ProductBundles'
+import { ProductRelations } from './links/ProductRelations'
 
-export const ProductLinksWindow = UnbuiltWindow
+const TABS = [
+  { id: 'relations', label: 'علاقات المنتجات', icon: Link2 },
+  { id: 'bundles', label: 'الباقات', icon: Package },
+  { id: 'preview', label: 'ما يراه الزبون', icon: Eye },
+] as const
+type LinksTab = (typeof TABS)[number]['id']
+
+/** What the online store recommends beside a product. */
+export function ProductLinksWindow() {
+  const active = WindowStore((s) => s.active === 'productLinks')
+  const [tab, setTab] = useState<LinksTab>('relations')
+  return (
+    <div className="k-frame-body">
+      <p className="k-soft">
+        المتجر لا يخمّن التوافق: «الملحقات المتوافقة» لا تظهر للزبون إلا إذا أكّدها موظف. الباقات تُحسب بالأسعار الحالية
+        بلا خصم وهمي.
+      </p>
+      <TabStrip label="أقسام التوصيات" tabs={TABS} value={tab} onChange={setTab} />
+      {tab === 'relations' && <ProductRelations enabled={active} />}
+      {tab === 'bundles' && <ProductBundles enabled={active} />}
+      {tab === 'preview' && <CustomerViewPreview />}
+    </div>
+  )
+}

@@ -1,3 +1,62 @@
-import { UnbuiltWindow } from '../../UnbuiltWindow'
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { SessionStore } from '../../../state/session'
+import { WindowStore } from '../../../state/windows'
+import { SegmentedChoice } from '../../../ui/SegmentedChoice'
+import { StoreFunnel, StoreSearches } from './analytics/behaviour'
+import { TopProducts, UnmetDemand } from './analytics/demand'
+import { dashboardQuery, type StorePeriod } from './analytics/queries'
+import { RecommendationImpact } from './analytics/RecommendationImpact'
+import { StoreSalesCards } from './analytics/StoreSalesCards'
+import { StoreSettingsPanel } from './analytics/StoreSettingsPanel'
+import { StoreSpeed } from './analytics/StoreSpeed'
+import { PanelStack } from './PanelStack'
+import { ReadFailure } from './ReadFailure'
 
-export const StoreAnalyticsWindow = UnbuiltWindow
+const PERIODS: readonly { value: StorePeriod; label: string }[] = [
+  { value: 7, label: 'آخر 7 أيام' },
+  { value: 30, label: 'آخر 30 يوماً' },
+  { value: 90, label: 'آخر 90 يوماً' },
+]
+
+/** How the online store does, and what its administrator decides about it. */
+export function StoreAnalyticsWindow() {
+  const active = WindowStore((s) => s.active === 'storeAnalytics')
+  const isAdmin = SessionStore((s) => s.session?.user.role === 'admin')
+  const [days, setDays] = useState<StorePeriod>(30)
+  const { data: figures, error, isPlaceholderData, isFetching } = useQuery({ ...dashboardQuery(days), enabled: active })
+  return (
+    <div className="k-frame-body">
+      <div className="flex flex-wrap items-center gap-x-6 gap-y-2">
+        <p className="k-soft min-w-80 flex-1 text-xs">
+          سلوك التسوق من زيارات المتجر (عدا من أوقف التخصيص)، والمبيعات من فواتير المتجر الفعلية. الهامش تقديري (السعر −
+          الكلفة المسجلة) وليس الربح المحاسبي.
+        </p>
+        <SegmentedChoice label="الفترة" value={days} options={PERIODS} onChange={setDays} />
+      </div>
+      <ReadFailure error={error} />
+      {!figures && isFetching && <p className="k-soft">جارٍ التحميل…</p>}
+      {figures && (
+        <PanelStack>
+          {isAdmin && <StoreSettingsPanel enabled={active} />}
+          <div
+            className="grid gap-2.5 transition-opacity aria-busy:opacity-60 [&>.pair]:grid [&>.pair]:gap-2.5 lg:[&>.pair]:grid-cols-2"
+            aria-busy={isPlaceholderData}
+          >
+            <StoreSalesCards {...figures} />
+            <div className="pair">
+              <StoreFunnel {...figures} />
+              <StoreSearches {...figures} />
+            </div>
+            <RecommendationImpact {...figures} isAdmin={isAdmin} />
+            <div className="pair">
+              <TopProducts {...figures} />
+              <UnmetDemand {...figures} />
+            </div>
+            <StoreSpeed {...figures} />
+          </div>
+        </PanelStack>
+      )}
+    </div>
+  )
+}

@@ -18,21 +18,20 @@ type SupplierFormDialogProps = {
   onSaved: (id: number) => void
 }
 
+const NAMES = ['name', 'phone', 'phone2', 'address'] as const
+
 const textsOf = (from: DraftFields<'supplier'> | null) =>
   Object.fromEntries(Object.entries(from ?? {}).filter(([, text]) => text !== undefined))
 
 export function SupplierFormDialog({ supplier, draft, onClose, onSaved }: SupplierFormDialogProps) {
   const online = ConnectionStore((s) => s.status === 'online')
-  const [fields, setFields] = useState({
-    ...{ name: '', phone: '', phone2: '', address: '' },
-    ...(supplier && {
-      name: supplier.name,
-      phone: supplier.phone,
-      phone2: supplier.phone2,
-      address: supplier.address,
-    }),
-    ...textsOf(draft),
-  })
+  const [initial] = useState(() => ({
+    name: supplier?.name ?? '',
+    phone: supplier?.phone ?? '',
+    phone2: supplier?.phone2 ?? '',
+    address: supplier?.address ?? '',
+  }))
+  const [fields, setFields] = useState({ ...initial, ...textsOf(draft) })
   const [opening, setOpening] = useState(0)
   const [seenDraft, setSeenDraft] = useState(draft)
   if (draft !== seenDraft) {
@@ -54,6 +53,7 @@ export function SupplierFormDialog({ supplier, draft, onClose, onSaved }: Suppli
       submitLabel="حفظ المورد"
       disabled={!fields.name.trim()}
       buttonDisabled={!online}
+      touched={opening > 0 || NAMES.some((name) => fields[name] !== initial[name])}
       onSubmit={() =>
         save.mutate(supplier ? fields : { ...fields, opening_balance: opening }, {
           onSuccess: ({ id }) => onSaved(id),

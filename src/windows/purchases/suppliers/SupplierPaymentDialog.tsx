@@ -86,6 +86,7 @@ export function SupplierPaymentDialog({ account, readAt, draft, onClose }: Suppl
       submitLabel="تأكيد الدفعة"
       disabled={!isValid || lostAt !== null}
       buttonDisabled={!online}
+      touched={values.amount > 0}
       onSubmit={submit}
       onClose={onClose}
     >

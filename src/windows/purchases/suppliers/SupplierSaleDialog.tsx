@@ -65,6 +65,7 @@ export function SupplierSaleDialog({ supplier, onClose }: { supplier: Supplier; 
       busyLabel={reservation.isPending ? 'جارٍ الحجز…' : undefined}
       disabled={!canSave}
       enterSubmits={false}
+      touched={lines.length > 0}
       onSubmit={() => sale.mutate({ supplier, lines, note, fromQuota })}
       onClose={onClose}
     >
@@ -176,12 +177,14 @@ type SaleProductSearchProps = {
 /** Only a press adds a product: what is scanned into the field is looked up and then checked by eye. */
 function SaleProductSearch({ canSearch, isFull, onChoose }: SaleProductSearchProps) {
   const [text, setText] = useState('')
+  const field = useRef<HTMLInputElement>(null)
   const wanted = text.trim()
   const search = useDebouncedValue(wanted, SEARCH_DELAY_MS)
   const { data, error, isFetching } = useQuery({ ...saleProductsQuery(search), enabled: search !== '' && canSearch })
   return (
     <div className="flex flex-col gap-1.5">
       <SearchField
+        ref={field}
         className="flex-none"
         placeholder="ابحث عن منتج بالاسم أو الكود أو الباركود…"
         value={text}
@@ -205,6 +208,8 @@ function SaleProductSearch({ canSearch, isFull, onChoose }: SaleProductSearchPro
                 onClick={() => {
                   onChoose(product)
                   setText('')
+                  // The next product follows.
+                  field.current?.focus()
                 }}
               >
                 <span className="k-grow">

@@ -5,8 +5,10 @@ import { formatNumber } from '../../../format'
 import type { DraftFields } from '../../../navigation/assistantDrafts'
 import { usePageDetails } from '../../../navigation/pageDetails'
 import { usePendingDraft } from '../../../navigation/pendingDraft'
+import { useNavigationRequest } from '../../../navigation/windowNavigation'
 import { ConnectionStore } from '../../../state/connection'
 import { usePermission, useScopeChange } from '../../../state/session'
+import { toast } from '../../../state/toasts'
 import { WindowStore } from '../../../state/windows'
 import { ActionMenu } from '../../../ui/ActionMenu'
 import { ConfirmDialog } from '../../../ui/ConfirmDialog'
@@ -94,6 +96,12 @@ export function SuppliersWindow() {
     open(fields.supplier_id)
     setPaymentDraft(fields)
     setDialog({ kind: 'pay' })
+  })
+  useNavigationRequest('suppliers', ({ entityId }) => {
+    if (!entityId) return
+    // A payment may be half written.
+    if (dialog) toast.info('أكمل النموذج المفتوح أو أغلقه أولاً')
+    else open(entityId)
   })
   usePageDetails('suppliers', {
     tab,

@@ -7,6 +7,7 @@ import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { formatMoney } from '../../../ui/formatMoney'
 import { Money } from '../../../ui/Money'
 import { PillButton } from '../../../ui/PillButton'
+import { Sentence } from '../../../ui/Sentence'
 import { StatusPill } from '../../../ui/StatusPill'
 import type { OnOrderAction } from './orderActions'
 import { isReturnedWord, orderStatusDisplay } from './orderStatus'
@@ -179,7 +180,9 @@ const Settlement = ({ settlement }: { settlement: ReturnSummary }) => (
     <DetailRow label="أصل البيع" value={<Money amount={settlement.original_total} />} />
     <DetailRow label="المرتجع" value={<Money amount={settlement.credit} />} />
     <DetailRow label="صافي البيع" value={<Money amount={settlement.net_total} />} />
-    <p className="text-xs">المستندات: {settlement.document_ids.map((id) => `#${id}`).join('، ')}</p>
+    <p className="text-xs">
+      <Sentence text={`المستندات: ${settlement.document_ids.map((id) => `#${id}`).join('، ')}`} />
+    </p>
     {settlement.undated_collection_amount !== undefined && (
       <p className="text-xs">
         تحصيل قديم غير مؤرخ: {formatMoney(settlement.undated_collection_amount)}. لم يُسجّل كقبض جديد.

@@ -4,6 +4,7 @@ import type { PosBootstrap } from '../../../api/kestav/pos'
 import { formatNumber } from '../../../format'
 import { CartStore, cartTotals } from '../../../state/cart'
 import { Presence } from '../../../ui/Presence'
+import { Sentence } from '../../../ui/Sentence'
 import { FIGURE_FIELDS } from '../../../ui/useFieldScanner'
 import { KeyCap } from '../KeyCap'
 import { PosSettingsStore } from '../posSettings'
@@ -41,7 +42,9 @@ export const PosCartPanel = memo(function PosCartPanel(props: PosCartPanelProps)
   return (
     <section className="k-panel k-card k-table-panel" aria-label={title} data-nontransactional {...FIGURE_FIELDS}>
       <header>
-        <h2>{title}</h2>
+        <h2>
+          <Sentence text={title} />
+        </h2>
         {/* Springs in again with each new number. */}
         <span key={items} className="k-count k-pop">
           {formatNumber(items)}

@@ -1,4 +1,5 @@
 import type { AccountHistoryRow, CustomerMovement } from '../../../../api/kestav/customers'
+import { Sentence } from '../../../../ui/Sentence'
 import type { TableColumn } from '../../../../ui/tableColumn'
 import { FinanceMoney } from '../../FinanceMoney'
 import { formatCustomerDate } from '../customerWords'
@@ -42,7 +43,9 @@ export function movementColumns(historical: boolean, { isOpenable, onOpen }: Doc
             disabled={!isOpenable(row)}
             onClick={() => onOpen(row)}
           >
-            <bdi>{row.document}</bdi>
+            <bdi>
+              <Sentence text={row.document} />
+            </bdi>
           </button>
         </>
       ),

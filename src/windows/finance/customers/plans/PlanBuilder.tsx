@@ -67,8 +67,13 @@ type PlanBuilderProps = {
 }
 
 /** Divides a debt into equal instalments. The server makes them; the preview shows what they will be. */
-export function PlanBuilder({ customerId, target, source, onClose, onSaved, ...reloading }: PlanBuilderProps) {
+export function PlanBuilder({ customerId, target, onClose, onSaved, ...props }: PlanBuilderProps) {
+  const { source: latest, ...reloading } = props
   const client = useQueryClient()
+  const command = useCustomerCommand<InstalmentPlanRequest>()
+  /** Of the last attempt. While its end is not known, the source may already show what it has done. */
+  const [sent, setSent] = useState(latest)
+  const source = command.frozen ? sent : latest
   const [initial] = useState((): PlanFields => {
     return { count: 3, first: financeToday(), interval: 'monthly', reason: '', amount: 0, reference: '' }
   })
@@ -79,9 +84,11 @@ export function PlanBuilder({ customerId, target, source, onClose, onSaved, ...r
   const free = freeAmount(source, isDebt, amount)
   const preview = generateInstalmentSchedule(free, count, first, interval)
 
-  const command = useCustomerCommand<InstalmentPlanRequest>()
   const save = useWrite({
-    send: () => command.send(planRequest(source, target, fields), (body, key) => send(customerId, target, body, key)),
+    send: () => {
+      setSent(source)
+      return command.send(planRequest(source, target, fields), (body, key) => send(customerId, target, body, key))
+    },
     success: () =>
       isDebt ? 'تم تسجيل الدين وربطه بالذمم والرصيد الافتتاحي' : 'تم حفظ جدول الأقساط دون تغيير الدين أو النقد',
     report: (_, plan) => {

@@ -1,0 +1,100 @@
+import { useQuery } from '@tanstack/react-query'
+import { Search } from 'lucide-react'
+import { type FormEvent, useState } from 'react'
+import { AssistantStore, conversationScope, type ToolSource } from '../../navigation/assistantStore'
+import { BusyButton } from '../../ui/BusyButton'
+import { SelectField } from '../../ui/SelectField'
+import { arabicMessage } from '../arabicMessage'
+import { callServerTool, loadToolCatalog } from '../engine/serverTools'
+import { toolTitle } from '../engine/toolRecords'
+import { SourcesList } from '../results/SourcesList'
+import './search.css'
+
+const SEARCH_TOOLS = [
+  'search_customer',
+  'search_orders',
+  'search_products',
+  'search_supplier',
+  'search_delivery_agents',
+]
+
+/** Finds records by the server's own search, without any model. */
+export function DataSearchTab() {
+  const scope = AssistantStore((s) => s.scope)
+  const catalogue = useQuery({
+    queryKey: ['assistant', 'catalog', scope],
+    queryFn: loadToolCatalog,
+    staleTime: 30_000,
+    retry: false,
+    // Another account's tools are not this one's.
+    placeholderData: undefined,
+  })
+  const [chosen, choose] = useState('search_customer')
+  const [text, setText] = useState('')
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const [result, setResult] = useState<ToolSource | null>(null)
+
+  const offered = SEARCH_TOOLS.filter((name) => catalogue.data?.tools.some((tool) => tool.name === name))
+  const tool = offered.includes(chosen) ? chosen : offered[0]
+  const query = text.trim()
+
+  async function search(event: FormEvent) {
+    event.preventDefault()
+    if (!tool || !query || busy) return
+    const asked = conversationScope()
+    setError('')
+    setResult(null)
+    setBusy(true)
+    try {
+      const found = await callServerTool(tool, { query, limit: 10 }, catalogue.data?.scope ?? '', asked)
+      if (asked === conversationScope()) setResult(found)
+    } catch (failure) {
+      if (asked === conversationScope()) setError(arabicMessage(failure, 'تعذر البحث'))
+    }
+    setBusy(false)
+  }
+
+  return (
+    <div className="assistant-content assistant-learn">
+      <p className="hint">بحث مباشر من أدوات كيستاف ضمن صلاحيات حسابك. ما يحتاج نموذجاً لغوياً.</p>
+      <form className="assistant-data-search" data-nontransactional onSubmit={search}>
+        <SelectField
+          aria-label="نوع بحث المساعد"
+          value={tool}
+          onChange={choose}
+          options={offered.map((name) => ({ value: name, label: toolTitle(name) }))}
+        />
+        <input
+          // biome-ignore lint/a11y/noAutofocus: who opens the tab is about to type
+          autoFocus
+          className="k-input"
+          aria-label="البحث ببيانات كيستاف"
+          placeholder="اسم أو رقم أو باركود…"
+          autoComplete="off"
+          maxLength={150}
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+        />
+        <BusyButton type="submit" className="k-btn primary" busy={busy} busyLabel="أبحث…" disabled={!tool || !query}>
+          <Search className="i" />
+          بحث
+        </BusyButton>
+      </form>
+      {(error || catalogue.error) && (
+        <div className="k-note" data-tone="danger" role="alert">
+          <span className="k-grow">{error || arabicMessage(catalogue.error, 'الأدوات غير متاحة')}</span>
+          <button type="button" className="k-btn sm" onClick={() => void catalogue.refetch()}>
+            إعادة المحاولة
+          </button>
+        </div>
+      )}
+      {result && (
+        <>
+          <p className="hint">حدد السجل الصحيح إذا تشابهت الأسماء.</p>
+          <SourcesList sources={[result]} expanded />
+        </>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,29 @@
+import { DateField } from '../../../ui/DateField'
+import { isPeriod, type Period } from './period'
+
+type PeriodFieldsProps = { period: Period; onChange: (period: Period) => void }
+
+/** The period of a report, and what is wrong with it. */
+export const PeriodFields = ({ period, onChange }: PeriodFieldsProps) => (
+  <div className="k-toolbar flex-wrap" data-nontransactional>
+    <span className="k-soft">من</span>
+    <DateField
+      className="max-w-40"
+      aria-label="من تاريخ"
+      value={period.from}
+      onChange={(from) => onChange({ ...period, from })}
+    />
+    <span className="k-soft">إلى</span>
+    <DateField
+      className="max-w-40"
+      aria-label="إلى تاريخ"
+      value={period.to}
+      onChange={(to) => onChange({ ...period, to })}
+    />
+    {!isPeriod(period.from, period.to) && (
+      <p className="k-bad" role="alert">
+        حدد فترة صحيحة
+      </p>
+    )}
+  </div>
+)

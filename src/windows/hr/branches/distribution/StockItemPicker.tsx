@@ -1,0 +1,92 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import type { DistributionItemInput } from '../../../../api/kestav/branches'
+import { formatNumber } from '../../../../format'
+import { branchesMetaQuery } from '../../../../navigation/branchesMeta'
+import { failureMessage } from '../../../../ui/failures'
+import { PanelCard } from '../../../../ui/PanelCard'
+import { SelectField } from '../../../../ui/SelectField'
+import { branchQueries } from '../queries'
+import { typedNumber } from '../typedNumber'
+
+type StockItemPickerProps = { active: boolean; onAdd: (item: DistributionItemInput) => void }
+
+/** Goods that a branch is to send to another. */
+export function StockItemPicker({ active, onAdd }: StockItemPickerProps) {
+  const { data: meta } = useQuery({ ...branchesMetaQuery, enabled: active })
+  const [fromId, setFromId] = useState<number | null>(null)
+  const [toId, setToId] = useState<number | null>(null)
+  const [search, setSearch] = useState('')
+  /** By branch, product and colour. */
+  const [quantities, setQuantities] = useState<Record<string, string>>({})
+  const stock = useQuery({ ...branchQueries.stock(fromId ?? 0, search), enabled: active && fromId !== null })
+
+  const places = (meta?.scope.branches ?? []).map(({ id, name }) => ({ value: id, label: name }))
+  const to = toId === fromId ? null : toId
+  return (
+    <PanelCard title="مخزون">
+      <div className="branch-picker">
+        <SelectField
+          aria-label="الفرع المصدر"
+          placeholder="من فرع…"
+          value={fromId}
+          onChange={setFromId}
+          options={places}
+        />
+        <SelectField
+          aria-label="الفرع المستلم"
+          placeholder="إلى فرع…"
+          value={to}
+          onChange={setToId}
+          options={places.filter(({ value }) => value !== fromId)}
+        />
+        <input
+          className="k-input"
+          aria-label="بحث منتج"
+          placeholder="بحث منتج"
+          value={search}
+          onChange={(event) => setSearch(event.target.value)}
+        />
+      </div>
+      {fromId !== null && stock.error && <p className="k-bad">{failureMessage(stock.error)}</p>}
+      {fromId !== null &&
+        stock.data?.items.map(({ product_id, variant_name, name, available }) => {
+          const key = `${fromId} ${product_id} ${variant_name}`
+          const quantity = typedNumber(quantities[key])
+          return (
+            <div key={key} className="flex items-center gap-2 border-line border-t py-1">
+              <span className="k-grow">
+                {name} {variant_name && <span className="k-soft">{variant_name}</span>}{' '}
+                <span className="k-faint">(متاح {formatNumber(available)})</span>
+              </span>
+              <input
+                className="k-input num max-w-24"
+                inputMode="numeric"
+                aria-label={`كمية ${name}`}
+                value={quantities[key] ?? ''}
+                onChange={(event) => setQuantities({ ...quantities, [key]: event.target.value })}
+              />
+              <button
+                type="button"
+                className="k-btn"
+                disabled={to === null || quantity === 0}
+                onClick={() =>
+                  to !== null &&
+                  onAdd({
+                    type: 'stock',
+                    product_id,
+                    variant_color: variant_name || null,
+                    quantity,
+                    from_branch_id: fromId,
+                    to_branch_id: to,
+                  })
+                }
+              >
+                إضافة
+              </button>
+            </div>
+          )
+        })}
+    </PanelCard>
+  )
+}

@@ -1,0 +1,113 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { permissions, type Role } from '../../../api/kestav/permissions'
+import { ConnectionStore } from '../../../state/connection'
+import { ConfirmDialog } from '../../../ui/ConfirmDialog'
+import { EmptyState } from '../../../ui/EmptyState'
+import { failureMessage } from '../../../ui/failures'
+import { IconButton } from '../../../ui/IconButton'
+import { useWrite } from '../../../ui/useWrite'
+import { permissionQueries } from './queries'
+import { RoleForm } from './RoleForm'
+import { RoleTemplates } from './RoleTemplates'
+
+/** One opening of the editor; another one, even of the same role, is another object. */
+type Editing = { key: string; role: Role | null }
+
+export function RolesEditor({ active }: { active: boolean }) {
+  const online = ConnectionStore((s) => s.status === 'online')
+  const { data, error } = useQuery({ ...permissionQueries.roles, enabled: active })
+  const [editing, setEditing] = useState<Editing | null>(null)
+  const [deleting, setDeleting] = useState<Role | null>(null)
+  const [showsTemplates, setShowsTemplates] = useState(false)
+  const open = (role: Role | null) => setEditing({ key: crypto.randomUUID(), role })
+  const remove = useWrite({
+    send: permissions.deleteRole,
+    success: () => 'حُذف الدور',
+    report: (id) => setEditing((now) => (now?.role?.id === id ? null : now)),
+    refreshes: ['permissions'],
+  })
+  return (
+    <div className="permission-columns">
+      <div>
+        <div className="flex flex-wrap gap-2">
+          <button type="button" className="k-btn" disabled={!online} onClick={() => open(null)}>
+            <Plus className="i" />
+            دور جديد
+          </button>
+          <button
+            type="button"
+            className="k-btn"
+            aria-expanded={showsTemplates}
+            disabled={!online}
+            onClick={() => setShowsTemplates(!showsTemplates)}
+          >
+            الأدوار الجاهزة
+          </button>
+        </div>
+        {showsTemplates && <RoleTemplates active={active} />}
+        {error && (
+          <p className="k-bad" role="alert">
+            {failureMessage(error)}
+          </p>
+        )}
+        {data?.rows.length === 0 && <p className="k-faint">لا أدوار بعد</p>}
+        {data && data.rows.length > 0 && (
+          <div className="k-panel overflow-hidden">
+            {data.rows.map((role) => (
+              <div key={role.id} className="relative">
+                <button
+                  type="button"
+                  className="permission-person pe-11"
+                  aria-pressed={editing?.role?.id === role.id}
+                  onClick={() => open(role)}
+                >
+                  <span className="k-grow">
+                    <b className="block">{role.name}</b>
+                    <small className="k-soft">
+                      {role.permissions.length} صلاحية · {role.employees} موظف
+                    </small>
+                  </span>
+                </button>
+                <IconButton
+                  className="absolute inset-e-2 top-3"
+                  label={`حذف الدور ${role.name}`}
+                  size="small"
+                  tone="danger"
+                  disabled={!online}
+                  onClick={() => setDeleting(role)}
+                >
+                  <Trash2 className="i s" />
+                </IconButton>
+              </div>
+            ))}
+          </div>
+        )}
+      </div>
+      <div>
+        {editing ? (
+          <RoleForm
+            key={editing.key}
+            role={editing.role}
+            active={active}
+            online={online}
+            onClose={() => setEditing((now) => (now === editing ? null : now))}
+          />
+        ) : (
+          <EmptyState title="اختر دوراً أو أنشئ دوراً جديداً" />
+        )}
+      </div>
+      <ConfirmDialog
+        open={deleting !== null}
+        title="حذف دور"
+        message={`سيُحذف الدور «${deleting?.name}». لا يُحذف دور معيّن لموظفين.`}
+        confirmLabel="حذف"
+        tone="danger"
+        busy={remove.isPending}
+        onConfirm={() => deleting && remove.mutate(deleting.id, { onSettled: () => setDeleting(null) })}
+        onClose={() => setDeleting(null)}
+      />
+    </div>
+  )
+}

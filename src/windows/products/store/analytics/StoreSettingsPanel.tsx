@@ -1,0 +1,77 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { type StoreSettings, storeAnalytics } from '../../../../api/kestav/storeAnalytics'
+import { BusyButton } from '../../../../ui/BusyButton'
+import { PanelCard } from '../../../../ui/PanelCard'
+import { SettingsSwitch } from '../../../../ui/settingsBlocks'
+import { TextAreaField } from '../../../../ui/TextField'
+import { useWrite } from '../../../../ui/useWrite'
+import { storeSettingsQuery } from './queries'
+
+type Texts = Pick<StoreSettings, 'about_text' | 'returns_policy'>
+
+/** For administrators. It shows what the server has stored: a switch moves once that was read back. */
+export function StoreSettingsPanel({ enabled }: { enabled: boolean }) {
+  const { data: stored } = useQuery({ ...storeSettingsQuery, enabled })
+  const [edited, setEdited] = useState<Texts | null>(null)
+  const save = useWrite({
+    send: (changed: Partial<Omit<StoreSettings, 'success'>>) => storeAnalytics.saveSettings(changed),
+    success: () => 'حُفظت إعدادات المتجر',
+    refreshes: ['storeSettings'],
+    endsRefreshed: true,
+  })
+  if (!stored) return null
+
+  const { about_text, returns_policy } = edited ?? stored
+  const edit = (changed: Partial<Texts>) => setEdited({ about_text, returns_policy, ...changed })
+  // The texts stay until the stored ones have come back: otherwise the old ones would flash up.
+  const send = (changed: Partial<Omit<StoreSettings, 'success'>>) =>
+    save.mutate(changed, { onSuccess: () => setEdited(null) })
+  return (
+    <PanelCard title="إعدادات المتجر الإلكتروني">
+      <div className="grid gap-3 pb-1.5" data-draft-scope>
+        <div className="flex items-center gap-3">
+          <SettingsSwitch
+            label="التصميم الجديد للمتجر"
+            on={stored.design_v2}
+            disabled={save.isPending}
+            onChange={(design_v2) => send({ design_v2 })}
+          />
+          <span>
+            <b>التصميم الجديد للمتجر</b>
+            {' — '}
+            {stored.design_v2 ? 'مفعّل: يراه كل الزبائن' : 'متوقف: الزبائن يرون التصميم القديم'}
+          </span>
+        </div>
+        <div className="grid gap-3 lg:grid-cols-2">
+          <TextAreaField
+            label="نص «عن المتجر» (اختياري — يظهر أعلى الصفحة)"
+            aria-label="نص عن المتجر"
+            maxLength={1_500}
+            readOnly={save.isPending}
+            value={about_text}
+            onChange={(about_text) => edit({ about_text })}
+          />
+          <TextAreaField
+            label="سياسة الإرجاع والاستبدال (اختياري — تحل محل النص العام في صفحة الشروط)"
+            aria-label="سياسة الإرجاع"
+            placeholder="مثلاً: يمكن إرجاع الجهاز خلال 3 أيام بكارتونه الأصلي إذا لم يُستعمل."
+            maxLength={2_000}
+            readOnly={save.isPending}
+            value={returns_policy}
+            onChange={(returns_policy) => edit({ returns_policy })}
+          />
+        </div>
+        {edited && (
+          <BusyButton
+            className="k-btn primary justify-self-start"
+            busy={save.isPending}
+            onClick={() => send({ about_text, returns_policy })}
+          >
+            حفظ النصوص
+          </BusyButton>
+        )}
+      </div>
+    </PanelCard>
+  )
+}

@@ -1,0 +1,62 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import type { RecommendationPreview } from '../../../../api/kestav/recommendations'
+import { PanelCard } from '../../../../ui/PanelCard'
+import { type PickedProduct, ProductPicker } from '../../ProductPicker'
+import { PanelStack } from '../PanelStack'
+import { ReadFailure } from '../ReadFailure'
+import { customerViewQuery } from './queries'
+
+type Shown = { id: number; text?: string | null }
+
+const SECTIONS: readonly { title: string; itemsOf: (view: RecommendationPreview) => Shown[] }[] = [
+  { title: 'ملحقات متوافقة', itemsOf: ({ accessories }) => accessories.map(({ id, note }) => ({ id, text: note })) },
+  { title: 'يُشترى عادة معه', itemsOf: ({ bought_together }) => bought_together.map((id) => ({ id })) },
+  {
+    title: 'خيار أفضل',
+    itemsOf: ({ upgrades }) => upgrades.map(({ id, benefits }) => ({ id, text: benefits?.join('، ') })),
+  },
+  { title: 'منتجات مشابهة', itemsOf: ({ similar }) => similar.map((id) => ({ id })) },
+]
+
+/** The recommendations on one product's page. */
+export function CustomerViewPreview() {
+  const [product, setProduct] = useState<PickedProduct | null>(null)
+  const { data: view, error, isPlaceholderData, isLoading } = useQuery(customerViewQuery(product?.id))
+  return (
+    <PanelStack>
+      <PanelCard title="معاينة صفحة المنتج كما يراها الزبون">
+        <ProductPicker label="المنتج" value={product} onPick={setProduct} className="min-h-9 max-w-2xl leading-9" />
+        {product && <ReadFailure error={error} />}
+        {product && isLoading && <div className="k-bar my-3" />}
+        {product && view && (
+          <div
+            className="grid gap-x-8 gap-y-4 py-3 transition-opacity aria-busy:opacity-60 lg:grid-cols-2"
+            aria-busy={isPlaceholderData}
+          >
+            {SECTIONS.map(({ title, itemsOf }) => (
+              <PreviewSection key={title} title={title} items={itemsOf(view)} names={view.names} />
+            ))}
+          </div>
+        )}
+      </PanelCard>
+    </PanelStack>
+  )
+}
+
+type PreviewSectionProps = { title: string; items: readonly Shown[]; names: RecommendationPreview['names'] }
+
+const PreviewSection = ({ title, items, names }: PreviewSectionProps) => (
+  <section aria-label={title}>
+    <h3 className="border-line border-b pb-1 font-semibold">{title}</h3>
+    {items.length === 0 && <p className="k-faint pt-1.5">لا شيء — القسم لا يظهر للزبون.</p>}
+    <ul>
+      {items.map(({ id, text }) => (
+        <li key={id} className="pt-1.5">
+          <bdi>{names[id] ?? `#${id}`}</bdi>
+          {text && <span className="k-soft"> — {text}</span>}
+        </li>
+      ))}
+    </ul>
+  </section>
+)

@@ -1,0 +1,58 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useRef, useState } from 'react'
+import type { ProductBundle } from '../../../../api/kestav/recommendations'
+import { formatNumber } from '../../../../format'
+import { PanelCard } from '../../../../ui/PanelCard'
+import { PanelStack } from '../PanelStack'
+import { ReadFailure } from '../ReadFailure'
+import { BundleEditor } from './BundleEditor'
+import { bundlesQuery } from './queries'
+
+/** Products that the store sells together, at the sum of their prices. */
+export function ProductBundles({ enabled }: { enabled: boolean }) {
+  const { data: bundles, error } = useQuery({ ...bundlesQuery, enabled })
+  const [editor, setEditor] = useState<{ bundle: ProductBundle | null; opening: number } | null>(null)
+  const openings = useRef(0)
+  const open = (bundle: ProductBundle | null) => setEditor({ bundle, opening: ++openings.current })
+  return (
+    <PanelStack>
+      {editor ? (
+        <BundleEditor
+          key={editor.opening}
+          bundle={editor.bundle}
+          // A save may end when another bundle is open by now.
+          onClose={() => setEditor((now) => (now?.opening === editor.opening ? null : now))}
+        />
+      ) : (
+        <button type="button" className="k-btn primary self-start" onClick={() => open(null)}>
+          <Plus className="i" />
+          باقة جديدة
+        </button>
+      )}
+      <PanelCard title="الباقات">
+        <ReadFailure error={error} />
+        {bundles?.length === 0 && <p className="k-faint py-1.5">لا باقات بعد.</p>}
+        <ul aria-label="الباقات" className="-mx-4">
+          {bundles?.map((bundle) => (
+            <li key={bundle.id} className="border-line border-t first:border-t-0">
+              <button
+                type="button"
+                className="flex w-full items-center gap-3 px-4 py-2 text-start hover:bg-raised"
+                onClick={() => open(bundle)}
+              >
+                <span className="k-grow">
+                  <b>
+                    <bdi>{bundle.title}</bdi>
+                  </b>
+                  {` — ${formatNumber(bundle.products.length)} منتجات`}
+                </span>
+                <span className={bundle.active ? 'k-good' : 'k-faint'}>{bundle.active ? 'مفعّلة' : 'متوقفة'}</span>
+              </button>
+            </li>
+          ))}
+        </ul>
+      </PanelCard>
+    </PanelStack>
+  )
+}

@@ -1,0 +1,80 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { PRICING_RULE_DEFAULTS, type PricingRule, type PricingRuleFields } from '../../../../api/kestav/pricing'
+import { PanelCard } from '../../../../ui/PanelCard'
+import { PanelStack } from '../PanelStack'
+import { Percent } from '../Percent'
+import { ReadFailure } from '../ReadFailure'
+import { MarginRuleEditor } from './MarginRuleEditor'
+import { PricingScopeLabels } from './pricingWords'
+import { rulesQuery } from './queries'
+
+export function MarginRules({ enabled }: { enabled: boolean }) {
+  const { data: rules, error } = useQuery({ ...rulesQuery, enabled })
+  const [editor, setEditor] = useState<{ rule: PricingRuleFields; opening: number } | null>(null)
+  const openings = useRef(0)
+  const open = (rule: PricingRuleFields) => setEditor({ rule, opening: ++openings.current })
+  return (
+    <PanelStack>
+      {editor ? (
+        <MarginRuleEditor
+          key={editor.opening}
+          rule={editor.rule}
+          // A save may end when another rule is open by now.
+          onClose={() => setEditor((now) => (now?.opening === editor.opening ? null : now))}
+        />
+      ) : (
+        <button type="button" className="k-btn primary self-start" onClick={() => open(PRICING_RULE_DEFAULTS)}>
+          <Plus className="i" />
+          قاعدة جديدة
+        </button>
+      )}
+      <PanelCard title="قواعد الهامش">
+        <ReadFailure error={error} />
+        <ul aria-label="قواعد الهامش" className="-mx-4">
+          {rules?.map((rule) => (
+            <li key={rule.id} className="border-line border-t first:border-t-0">
+              <button
+                type="button"
+                className="flex w-full items-center gap-3 px-4 py-2 text-start hover:bg-raised"
+                onClick={() => open(rule)}
+              >
+                <RuleText rule={rule} />
+              </button>
+            </li>
+          ))}
+        </ul>
+      </PanelCard>
+    </PanelStack>
+  )
+}
+
+const RuleText = ({ rule }: { rule: PricingRule }) => (
+  <>
+    <span className="k-grow">
+      <b>
+        {PricingScopeLabels[rule.scope]}
+        {rule.scope_value && (
+          <>
+            : <bdi>{rule.scope_value}</bdi>
+          </>
+        )}
+      </b>
+      {' — هامش '}
+      <Percent value={rule.target_margin_pct} />
+      {' (الأدنى '}
+      <Percent value={rule.minimum_margin_pct} />)
+    </span>
+    <span className="k-soft">
+      {rule.automatic ? (
+        <>
+          تلقائي حتى <Percent value={rule.max_auto_change_pct} />
+        </>
+      ) : (
+        'بالموافقة'
+      )}
+      {!rule.active && ' · متوقفة'}
+    </span>
+  </>
+)

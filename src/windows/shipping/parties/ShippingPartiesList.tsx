@@ -1,0 +1,121 @@
+import { type UseQueryResult, useQuery } from '@tanstack/react-query'
+import { useMemo, useState } from 'react'
+import type { AgentRow, CarrierRow, ShippingMeta, ShippingParty } from '../../../api/kestav/shipping'
+import { formatNumber } from '../../../format'
+import { useScopeChange } from '../../../state/session'
+import { SearchField } from '../../../ui/SearchField'
+import type { TableColumn } from '../../../ui/tableColumn'
+import { useDebouncedValue } from '../../../ui/useDebouncedValue'
+import { MoneyAmount } from '../figures'
+import { shippingQueries } from '../queries'
+import { RowsTable } from '../RowsTable'
+import { DuplicateAgentsMerge } from './DuplicateAgentsMerge'
+import { PARTIES } from './partyWords'
+import { type PortalSettlement, ShippingPartyProfile } from './ShippingPartyProfile'
+
+type PartyRow = CarrierRow | AgentRow
+
+type ShippingPartiesListProps = {
+  owner: ShippingParty
+  active: boolean
+  meta?: ShippingMeta
+  portal?: PortalSettlement
+  onOpenManifest: (id: number) => void
+}
+
+/** The carriers, or the delivery agents, and the file of the one that is open. */
+export function ShippingPartiesList({ owner, active, meta, portal, onOpenManifest }: ShippingPartiesListProps) {
+  const carriers = useQuery({ ...shippingQueries.carriers, enabled: active && owner === 'carriers' })
+  const agents = useQuery({ ...shippingQueries.agents, enabled: active && owner === 'agents' })
+  const list: UseQueryResult<PartyRow[]> = owner === 'carriers' ? carriers : agents
+  const [text, setText] = useState('')
+  const search = useDebouncedValue(text, 150).trim().toLowerCase()
+  const [openId, setOpenId] = useState<number | null>(null)
+  useScopeChange(() => setOpenId(null))
+  const words = PARTIES[owner]
+  const columns = useMemo(() => partyColumns(owner), [owner])
+  const rows = useMemo(
+    () => list.data?.filter(({ name, phone }) => `${name} ${phone}`.toLowerCase().includes(search)),
+    [list.data, search],
+  )
+  return (
+    <div className="party-cols">
+      <div className="k-main-col">
+        {owner === 'agents' && <DuplicateAgentsMerge active={active} />}
+        <SearchField className="flex-none" value={text} onChange={setText} placeholder={words.search} />
+        <RowsTable
+          label={words.label}
+          columns={columns}
+          list={list}
+          rows={rows}
+          emptyTitle={words.empty}
+          emptyHint="تُضاف من إعدادات الشحن في KESTAV."
+          activeId={openId}
+          onOpen={({ id }) => setOpenId(id)}
+        />
+      </div>
+      {openId !== null && (
+        <ShippingPartyProfile
+          key={openId}
+          owner={owner}
+          id={openId}
+          meta={meta}
+          portal={portal}
+          onOpenManifest={onOpenManifest}
+          onClose={() => setOpenId(null)}
+        />
+      )}
+    </div>
+  )
+}
+
+function partyColumns(owner: ShippingParty): TableColumn<PartyRow>[] {
+  const { icon: PartyIcon, noun } = PARTIES[owner]
+  return [
+    {
+      id: 'name',
+      header: noun,
+      cell: ({ name, phone }) => (
+        <span className="flex items-center gap-2.5">
+          <span className="k-tile sm">
+            <PartyIcon className="i" />
+          </span>
+          <span className="min-w-0">
+            <b className="k-cut block">{name}</b>
+            <span className="k-ltr text-2xs text-ink-faint">{phone || '—'}</span>
+          </span>
+        </span>
+      ),
+    },
+    { id: 'transit', header: 'قيد التوصيل', width: '12%', cell: ({ stats }) => formatNumber(stats.transit.count) },
+    {
+      id: 'delivered',
+      header: 'واصل غير مسدد',
+      width: '18%',
+      cell: ({ stats: { delivered_unsettled: delivered } }) => (
+        <>
+          <div>{formatNumber(delivered.count)} طلب</div>
+          <div className="sub">
+            <MoneyAmount value={delivered.amount} />
+          </div>
+        </>
+      ),
+    },
+    { id: 'due', header: 'المستحق', width: '17%', cell: ({ stats }) => <MoneyAmount value={stats.due.amount} /> },
+    {
+      id: 'returned',
+      header: 'المرتجعات',
+      width: '11%',
+      minTableWidth: 760,
+      cell: ({ stats }) => formatNumber(stats.returned.count),
+    },
+    {
+      id: 'extra',
+      header: owner === 'carriers' ? 'كشوف مفتوحة' : 'الحالة',
+      width: '12%',
+      minTableWidth: 860,
+      cell: (party) =>
+        'open_manifests' in party ? formatNumber(party.open_manifests) : party.active ? 'فعال' : 'موقوف',
+    },
+  ]
+}
