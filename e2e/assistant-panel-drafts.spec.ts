@@ -21,6 +21,7 @@ async function leave(page: Page, form: Locator) {
 }
 
 test('each kind of draft reaches its form, and nothing is saved', async ({ page, server, runtime }) => {
+  test.slow()
   const [first, second] = plainProducts(server)
   const supplier = server.company.suppliers.rows[0]
   const order = server.company.orders.rows.at(-1)

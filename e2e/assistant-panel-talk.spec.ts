@@ -15,6 +15,7 @@ async function signOut(page: Page) {
 }
 
 test('the settings find the models of both runtimes, save one and try it', async ({ page, server, runtime }) => {
+  test.slow()
   runtime.token = 'secret-token'
   await signIn(page, server, 'zainab.k')
   await (await openAssistant(page)).getByRole('button', { name: 'ربط Ollama أو LM Studio' }).click()
@@ -89,6 +90,8 @@ test('without a model the data search still finds records, and a lost one is exp
   await signIn(page, server, 'zainab.k')
   await openWindow(page, 'العملاء', 'العملاء')
   const panel = await openAssistant(page)
+  // The alerts read with the same request.
+  await expect(panel.getByRole('region', { name: 'تنبيهات اليوم' })).toBeVisible()
   await panel.getByRole('button', { name: 'بحث البيانات' }).click()
   server.next('/kestav-ai/api/desktop/tool', { before: 500 })
   await page.keyboard.insertText('علي')

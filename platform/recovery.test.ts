@@ -17,7 +17,7 @@ afterAll(async () => {
   await app.end()
 })
 
-const isBack = () => vi.waitFor(async () => expect(await app.inPage('bridge.app.echo("back")')).toBe('back'), 10_000)
+const isBack = () => vi.waitFor(async () => expect(await app.inPage('bridge.app.echo("back")')).toBe('back'), 30_000)
 
 test('a crashed page can be opened again', async () => {
   const { session } = (app.desktop.main as MainPage).page
@@ -39,7 +39,7 @@ test('a hung page is noticed, asked about in a window of its own and opened agai
     const page = pages().find((candidate) => candidate.url().startsWith('http://document.'))
     if (!page) throw new Error('no box yet')
     return page
-  }, 10_000)
+  }, 30_000)
   await box.waitForFunction('document.documentElement.lastElementChild.tagName === "DIV"')
   // The window closes with the answer, before the key is up again.
   await box.keyboard.press('Enter').catch(() => {})

@@ -1,5 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { Activity, ArrowLeftRight, Ellipsis, Pencil, Plus, RefreshCw } from 'lucide-react'
+import { Activity, ArrowLeftRight, Ellipsis, LoaderCircle, Pencil, Plus, RefreshCw } from 'lucide-react'
 import { type ComponentProps, useEffect, useMemo, useState } from 'react'
 import type { StorageMeta, StorageStockRow } from '../../../api/kestav/stockStorage'
 import type { StoragePlace, StorageTransfer } from '../../../api/kestav/storageRecords'
@@ -107,6 +107,12 @@ export function BranchStorageView({ scope, active, serverUrl, onBusyChange, onAc
       {error && (
         <p className="k-note flex-none" data-tone="danger" role="alert">
           {failureMessage(error)}
+        </p>
+      )}
+      {!meta && isFetching && (
+        <p className="k-state" role="status">
+          <LoaderCircle className="i k-spin" />
+          جارٍ تحميل المخزون…
         </p>
       )}
       {meta && place && tab === 'stocks' && (
