@@ -13,7 +13,8 @@ async function review(page: Page, kind: string) {
 /** Leaves a form without saving it. */
 async function leave(page: Page, form: Locator) {
   await page.keyboard.press('Escape')
-  const discard = page.getByRole('button', { name: /^(تجاهل|إغلاق دون حفظ)/ })
+  const question = page.getByRole('dialog', { name: /غير محفوظة|^تجاهل/ })
+  const discard = question.getByRole('button').last()
   await expect(async () => {
     if (await discard.isVisible()) await discard.click()
     await expect(form).toBeHidden({ timeout: 500 })
@@ -97,6 +98,9 @@ test('each kind of draft reaches its form, and nothing is saved', async ({ page,
 
   await prepare('جهز ارجاع طلب رقم', 'return', { order_id: order.id }, ['search_orders', `${order.id}`])
   await expect(page.locator('[data-window="orders"]').getByRole('complementary')).toContainText(`${order.id}`)
+
+  await page.keyboard.press('Escape')
+  await expect(page.locator('[data-window="orders"]').getByRole('complementary')).toBeHidden()
 
   // A cart that the user has at work is never replaced.
   await openAssistant(page)

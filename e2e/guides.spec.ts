@@ -74,7 +74,7 @@ test('every guide leads through the real windows and finds what it speaks of', a
     marked += await follow(page, title)
     // Leaves the form that the guide was about.
     const discard = page.getByRole('button', { name: /^(تجاهل|إغلاق دون حفظ)/ })
-    const form = page.locator('[aria-modal="true"]')
+    const form = page.locator('[aria-modal="true"]').or(page.getByRole('dialog', { name: 'منتج جديد' }))
     await expect(async () => {
       if (await discard.isVisible()) await discard.click()
       else if (await form.count()) await page.keyboard.press('Escape')

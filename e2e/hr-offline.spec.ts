@@ -45,8 +45,8 @@ test('without a line some changes wait on the device and arrive once; the others
 
   const sentBefore = hrOf(company).changes.count
   server.clearFaults()
-  await expect(window.getByText('محفوظ محلياً')).toBeHidden({ timeout: 60_000 })
-  expect(hrOf(company).changes.count).toBe(sentBefore + 2)
+  await expect.poll(() => hrOf(company).changes.count, { timeout: 60_000 }).toBe(sentBefore + 2)
+  await expect(window.getByText('محفوظ محلياً')).toBeHidden()
   expect(attendanceOn(company, person, today(company)).id).not.toBeNull()
   expect(fileOf(company, person)).toMatchObject({ address: 'الكرادة داخل', contract_type: 'full_time' })
 })

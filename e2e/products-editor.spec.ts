@@ -25,6 +25,8 @@ const choosePicture = (button: Locator, { size, type = 'image/jpeg', fill = 7 }:
 /** Opens a product's form from its row. */
 async function editProduct(page: Page, window: Locator, { name, sku }: { name: string; sku: string }) {
   await window.getByPlaceholder('بحث عن اسم المنتج').fill(sku)
+  // A menu closes when its row moves.
+  await expect(window.locator('tbody tr[data-id]')).toHaveCount(1)
   await window.getByRole('button', { name: `إجراءات ${name}` }).click()
   await page.getByRole('menuitem', { name: 'تعديل' }).click()
   const sheet = window.getByRole('dialog', { name: 'تعديل منتج' })

@@ -96,4 +96,21 @@ test('goods on the road belong to the company until they are lost', async ({ pag
   await expect(stock.sheet).toContainText('ملغى')
   expect(inStock(late)).toBe(sent + 2)
   expect((await totals())[1]).toMatchObject({ all: before[1]?.all, onTheWay: 0 })
+
+  // Someone else was faster: refused once, and then sent for the transfer as it is by now.
+  await frame.getByRole('button', { name: 'إغلاق التفاصيل' }).click()
+  await confirmOperation(await draft([[late, 1]]), 'حفظ المسودة')
+  const cancelling = await step('إلغاء التحويل')
+  const headers = { cookie: server.signIn(), 'content-type': 'application/json' }
+  const address = `${server.url}${TRANSFERS}/3`
+  const { data } = (await (await fetch(address, { headers })).json()) as { data: { revision: string } }
+  const approval = { operation_id: crypto.randomUUID(), reason: 'من الهاتف', revision: data.revision }
+  const approved = await fetch(`${address}/approve`, { method: 'POST', headers, body: JSON.stringify(approval) })
+  expect(approved.ok).toBe(true)
+  await confirmOperation(cancelling, 'تأكيد وحفظ')
+  await expect(cancelling.getByText(/تم تعديل البيانات من مستخدم آخر/)).toBeVisible()
+  await expect(frame.getByRole('table', { includeHidden: true })).toContainText('معتمد')
+  await cancelling.getByRole('button', { name: 'تأكيد وحفظ' }).click()
+  await expect(cancelling).toBeHidden()
+  await expect(stock.sheet).toContainText('ملغى')
 })

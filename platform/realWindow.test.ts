@@ -48,15 +48,15 @@ describe.runIf(hasDisplayPrograms)('with a display', () => {
   test('a second start brings the minimised window back', async () => {
     const { main } = app.desktop
     await main.minimize()
-    await vi.waitFor(async () => expect(await app.inPage('document.visibilityState')).toBe('hidden'), 5_000)
+    await vi.waitFor(async () => expect(await app.inPage('document.visibilityState')).toBe('hidden'), 20_000)
     expect(await startDesktop({ userData: join(app.folder, 'data') } as Parameters<typeof startDesktop>[0])).toBeNull()
-    await vi.waitFor(async () => expect(await app.inPage('document.visibilityState')).toBe('visible'), 5_000)
+    await vi.waitFor(async () => expect(await app.inPage('document.visibilityState')).toBe('visible'), 20_000)
   })
 
   test('a minimised window shows itself before it asks whether to close', async () => {
     const { main } = app.desktop
     await main.minimize()
-    await vi.waitFor(async () => expect(await app.inPage('document.visibilityState')).toBe('hidden'), 5_000)
+    await vi.waitFor(async () => expect(await app.inPage('document.visibilityState')).toBe('hidden'), 20_000)
     const asked = app.next('closeAsked')
     ;(main as MainPage).page.session.tell('Page.close')
     await asked

@@ -33,8 +33,10 @@ test('the start page follows what happens in the company', async () => {
   expect(rows[0]).toMatchObject({ actor: 'علي حسن', target: { window: 'orders', entityId: order.id } })
   expect(has_more).toBe(true)
   const older = await home(`activity?before=${rows.at(-1).id}`)
-  const ids = [...rows, ...older.rows].map((row) => row.id)
-  expect(ids).toEqual([...new Set(ids)].sort((a, b) => b - a))
+  const log = [...rows, ...older.rows]
+  expect(new Set(log.map((row) => row.id)).size).toBe(log.length)
+  const times = log.map((row) => row.at)
+  expect(times).toEqual(times.toSorted().reverse())
   for (const row of [...rows, ...older.rows]) navigationTargetSchema.parse(row.target)
   // Nobody reads of what he may not open.
   expect(new Set((await home('activity', 'omar.f')).rows.map((row: { target: object }) => row.target))).toEqual(

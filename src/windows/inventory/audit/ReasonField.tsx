@@ -2,7 +2,7 @@ import type { LineTab } from './lineTab'
 
 type ReasonFieldProps = Pick<LineTab, 'reason' | 'onReason'> & { label: string; placeholder?: string }
 
-export const ReasonField = ({ label, placeholder, reason, onReason }: ReasonFieldProps) => (
+export const ReasonField = ({ label, placeholder = label, reason, onReason }: ReasonFieldProps) => (
   <textarea
     className="k-input"
     rows={2}
