@@ -89,6 +89,7 @@ test('figures, tasks and the log lead to the exact place; behind a window the ho
 
 test('a question goes to the assistant unsent; a deleted record only says so', async ({ page, server }) => {
   server.next(`${WORKSPACE}/activity`, {
+    times: 9,
     answer: {
       status: 200,
       body: {
@@ -97,7 +98,7 @@ test('a question goes to the assistant unsent; a deleted record only says so', a
         rows: [
           {
             id: 5,
-            title: 'مصروف',
+            title: 'قيد مشطوب',
             actor: '',
             at: '2026-12-01T09:00:00Z',
             target: { window: 'expenses' },
@@ -109,7 +110,7 @@ test('a question goes to the assistant unsent; a deleted record only says so', a
   })
   await page.evaluate(() => document.dispatchEvent(new CustomEvent('kestav:form-saved')))
   await panel(page, 'النشاط الأخير')
-    .getByRole('button', { name: /^مصروف/ })
+    .getByRole('button', { name: /^قيد مشطوب/ })
     .click()
   await expect(toastWith(page, 'حُذف هذا السجل')).toBeVisible()
   await expect(home(page)).toBeVisible()
