@@ -93,10 +93,14 @@ test('without a model the data search still finds records, and a lost one is exp
   // The alerts read with the same request.
   await expect(panel.getByRole('region', { name: 'تنبيهات اليوم' })).toBeVisible()
   await panel.getByRole('button', { name: 'بحث البيانات' }).click()
-  server.next('/kestav-ai/api/desktop/tool', { before: 500 })
+  // Today's alerts may still be reading with the same request.
+  server.next('/kestav-ai/api/desktop/tool', { before: 500, times: 99 })
   await page.keyboard.insertText('علي')
+  // What can be searched comes from the server.
+  await expect(panel.getByRole('button', { name: 'بحث', exact: true })).toBeEnabled()
   await page.keyboard.press('Enter')
   await expect(panel.getByRole('alert')).toContainText('تعذر قراءة بيانات كيستاف')
+  server.clearFaults()
   await page.keyboard.press('Enter')
   await panel.getByRole('button', { name: 'فتح السجل' }).first().click()
   await expect(page.locator('[data-window="customers"]').getByRole('complementary')).toBeVisible()

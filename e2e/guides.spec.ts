@@ -33,6 +33,16 @@ async function follow(page: Page, title: string): Promise<number> {
     await expect(card).toContainText(`خطوة ${step} من ${steps}`)
     const pointsAt = (await card.locator('p.hint').count()) > 0
     if (pointsAt) {
+      // A press may have met a window that still moved while its list came in: the step before is done again.
+      const isMarked = async () => (await card.innerText()).includes(MARKED)
+      await expect
+        .poll(isMarked, { timeout: 8_000 })
+        .toBe(true)
+        .catch(async () => {
+          await card.getByRole('button', { name: 'السابق' }).click()
+          await pressMarked(page)
+          await card.getByRole('button', { name: 'فهمت، التالي' }).click()
+        })
       await expect(card, `${title}, step ${step}`).toContainText(MARKED)
       marked += 1
     }
