@@ -62,7 +62,7 @@ export const trialQuery = (date_from: string, date_to: string) =>
 export const useFinanceNotices = (enabled: boolean) =>
   useQuery({ queryKey: ['finance', 'notices'], queryFn: finance.notices, enabled })
 
-/** Shows nothing of an earlier record while another loads. */
+/** Another record never stands in for the one that loads. */
 export const recordQuery = <Type extends FinanceSelection['type'], Found>(
   type: Type,
   id: number,
