@@ -130,8 +130,11 @@ test('a purchase starts from the supplier, and replaces another one only after a
   const [first, second] = [suppliers.get(1), suppliers.get(2)]
   const { frame } = await openSuppliers(page)
   const purchase = async (name: string) => {
-    await frame.getByRole('button', { name: `إجراءات ${name}` }).click()
-    await page.getByRole('menuitem', { name: 'إضافة فاتورة شراء' }).click()
+    // The menu closes when a refreshed list moves its row.
+    await expect(async () => {
+      await frame.getByRole('button', { name: `إجراءات ${name}` }).click({ timeout: 2_000 })
+      await page.getByRole('menuitem', { name: 'إضافة فاتورة شراء' }).click({ timeout: 2_000 })
+    }).toPass()
   }
   const editor = page.getByRole('dialog', { name: 'فاتورة شراء جديدة' })
   await purchase(first.name)
