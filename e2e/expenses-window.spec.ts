@@ -85,6 +85,8 @@ test('expenses of today, of next week and of a whole year, each counted where it
   await frame.getByRole('button', { name: 'تصفية' }).click()
   await page.getByRole('button', { name: 'مسح التصفية' }).click()
   await frame.getByRole('searchbox').fill('رواتب')
+  // The list that is found takes the place of the one before, and closes a menu opened on that.
+  await expect(frame.getByRole('row').filter({ hasNotText: 'رواتب' })).toHaveCount(1)
   await frame
     .getByRole('button', { name: /^إجراءات رواتب/ })
     .first()

@@ -17,6 +17,8 @@ test('products are found by name, code and scanner, and shown with their options
   const window = await openProducts(page)
   const row = (id: number) => window.locator(`tr[data-id="${id}"]`)
 
+  // Whoever scans sees the list first.
+  await expect(window.locator('tbody tr[data-id]').first()).toBeVisible()
   await scan(page, coloured.barcode)
   await expect(row(coloured.id)).toBeVisible()
   await expect(window.locator('tbody tr')).toHaveCount(1)
