@@ -21,6 +21,9 @@ async function openReports(page: Page) {
   }
 }
 
+/** The path stands for itself among the Arabic words. */
+const saved = (path: string) => `تم حفظ الملف: \u2066${path}\u2069`
+
 /** The texts of the cells of a saved spreadsheet, which is stored without compression. */
 const cellsOf = async (file: string) =>
   [...(await readFile(file, 'utf8')).matchAll(/<(?:v|t)>(.*?)<\/(?:v|t)>/g)].map(([, text]) => text)
@@ -76,7 +79,7 @@ test('a manager goes from a figure into its section, narrows it and takes it alo
   await button('الصفحة التالية').click()
   await expect(frame.getByText(/^عرض 51/)).toBeVisible()
   await button('Excel — المبيعات').click()
-  await expect(page.getByText(`تم حفظ الملف: ${files.sheet}`)).toBeVisible()
+  await expect(page.getByText(saved(files.sheet))).toBeVisible()
   const cells = await cellsOf(files.sheet)
   expect(cells).toContain(best)
   expect(cells.filter((text) => /^#\d+$/.test(text ?? ''))).toHaveLength(Number(total))
@@ -90,14 +93,14 @@ test('a manager goes from a figure into its section, narrows it and takes it alo
   await reports.choose('نوع التقرير', 'المبيعات')
   await expect(frame.getByRole('radio', { name: 'اليوم', exact: true })).toBeChecked()
   await button('Excel — المبيعات').click()
-  await expect(page.getByText(`تم حفظ الملف: ${files.again}`)).toBeVisible()
+  await expect(page.getByText(saved(files.again))).toBeVisible()
   expect(server.received('/reports/api/v2/export').at(-1)?.query).toEqual({ period: 'today' })
 
   // A cancelled dialog says nothing.
   await button('PDF — المبيعات').click()
   await expect(button('PDF — المبيعات')).toBeEnabled()
   await button('PDF — المبيعات').click()
-  await expect(page.getByText(`تم حفظ الملف: ${files.pdf}`)).toBeVisible()
+  await expect(page.getByText(saved(files.pdf))).toBeVisible()
   expect((await readFile(files.pdf)).subarray(0, 5).toString()).toBe('%PDF-')
 
   // What is printed opens in a window of its own.

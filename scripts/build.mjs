@@ -8,8 +8,8 @@ import { build as buildPage } from 'vite'
 const root = join(import.meta.dirname, '..')
 const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
 
-/** Makes one file of each entry point, for Node to run. */
-export const bundleForNode = (entryPoints, outdir, { packaged = false } = {}) =>
+/** Makes one file of each entry point, for Node to run. The other options go to the bundler. */
+export const bundleForNode = (entryPoints, outdir, { packaged = false, release = version, ...options } = {}) =>
   bundle({
     absWorkingDir: root,
     entryPoints,
@@ -25,10 +25,11 @@ export const bundleForNode = (entryPoints, outdir, { packaged = false } = {}) =>
     loader: { '.page.js': 'text' },
     define: {
       PACKAGED: JSON.stringify(packaged),
-      APP_VERSION: JSON.stringify(version),
+      APP_VERSION: JSON.stringify(release),
       DEFAULT_SERVER_URL: JSON.stringify(process.env.KESTAV_DEFAULT_SERVER ?? ''),
     },
     logLevel: 'warning',
+    ...options,
   })
 
 export async function build({ out = join(root, 'dist'), packaged = false, parts = ['page', 'host'] } = {}) {

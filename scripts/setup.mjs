@@ -26,15 +26,19 @@ export function run(command, args, options = {}) {
 const onPath = (program) =>
   (process.env.PATH ?? '').split(delimiter).some((folder) => folder && existsSync(join(folder, program)))
 
-export function installPackages() {
+/** `options` go to npm. */
+export function installPackages(folder = root, options = []) {
   if (Number(process.versions.node.split('.')[0]) < 20) stop('Node.js 20 or newer is needed.')
   const lock = createHash('sha256')
-    .update(readFileSync(join(root, 'package-lock.json')))
+    .update(readFileSync(join(folder, 'package-lock.json')))
     .digest('hex')
-  const stamp = join(root, 'node_modules', '.installed-lock')
+  const stamp = join(folder, 'node_modules', '.installed-lock')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
   console.log('Installing packages…')
-  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { shell: process.platform === 'win32' })
+  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error', ...options], {
+    cwd: folder,
+    shell: process.platform === 'win32',
+  })
   writeFileSync(stamp, lock)
 }
 
@@ -74,13 +78,13 @@ export async function installBrowser() {
   if (!process.env.KESTAV_BROWSER) writeFileSync(remembered, browser)
 }
 
-/** A display and a window manager for the tests that need a real window; elsewhere those are skipped. */
-export function installDisplay() {
-  const missing = [
-    ['xvfb-run', 'xvfb'],
-    ['xauth', 'xauth'],
-    ['openbox', 'openbox'],
-    ['xdotool', 'xdotool'],
-  ].filter(([program]) => !onPath(program))
-  if (missing.length && canInstallPrograms) installPrograms(missing.map(([, name]) => name))
+/** Installs what is missing where that can be done, and tells whether all is there. Packages by their programs. */
+export function installTools(packages) {
+  const missing = () => Object.keys(packages).filter((program) => !onPath(program))
+  if (missing().length && canInstallPrograms) installPrograms(missing().map((program) => packages[program]))
+  return missing().length === 0
 }
+
+/** A display and a window manager for the tests that need a real window; elsewhere those are skipped. */
+export const installDisplay = () =>
+  installTools({ 'xvfb-run': 'xvfb', xauth: 'xauth', openbox: 'openbox', xdotool: 'xdotool' })

@@ -6,6 +6,7 @@ import { type Company, createCompany } from './company/company'
 import { search, slice } from './company/lists'
 import { quantityOf } from './company/products'
 import { endOrder, owedOn, payOrder, sell } from './company/sales'
+import { DAY_MS } from './company/time'
 import { differences } from './finance/figures'
 import { CommandKeys } from './http/revisions'
 import { createDevServer, type DevServer, type Fault } from './server'
@@ -20,6 +21,14 @@ describe('the sample company', () => {
       orders.rows.map((order) => [order.id, customers.get(order.customer_id).name, order.status, order.items])
     expect(read(again)).toEqual(read(company))
     expect(differences(company)).toEqual({})
+  })
+
+  test('can be made on any day of the year', () => {
+    const first = Date.now()
+    for (let day = 0; day < 400; day++) {
+      const now = () => new Date(first + day * DAY_MS)
+      expect(differences(createCompany({ products: 40, orders: 30, now })), now().toISOString()).toEqual({})
+    }
   })
 
   test('stays consistent through a sale, a payment and a return', () => {

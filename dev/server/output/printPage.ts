@@ -8,6 +8,8 @@ export interface PrintedTable {
 
 export interface PrintedDocument {
   title: string
+  /** Stands below the document before it, not on a sheet of its own. */
+  follows?: boolean
   /** Label and value, shown above the table. */
   facts?: readonly (readonly [label: string, value: Value])[]
   table?: PrintedTable
@@ -15,8 +17,12 @@ export interface PrintedDocument {
   totals?: readonly (readonly [label: string, value: Value])[]
 }
 
+/** Among Arabic words the minus would move behind the number. */
+const LEFT_TO_RIGHT = '\u200e'
+const numeral = (value: number) => `${value < 0 ? LEFT_TO_RIGHT : ''}${value.toLocaleString('en-US')}`
+
 const html = (value: Value) =>
-  (typeof value === 'number' ? value.toLocaleString('en-US') : value)
+  (typeof value === 'number' ? numeral(value) : value)
     .replaceAll('&', '&amp;')
     .replaceAll('<', '&lt;')
     .replaceAll('>', '&gt;')
@@ -24,7 +30,11 @@ const html = (value: Value) =>
 const STYLE = `
 body { font: 14px/1.6 "IBM Plex Sans Arabic", Tahoma, sans-serif; margin: 24px; color: #1f1b2e }
 h1 { font-size: 20px; margin: 0 0 4px }
-article + article { break-before: page }
+article + article:not(.follows) { break-before: page }
+.follows { margin-top: 28px }
+.follows h1 { font-size: 16px }
+h1 { break-after: avoid }
+tr { break-inside: avoid }
 dl { display: grid; grid-template-columns: max-content 1fr; gap: 2px 16px; margin: 12px 0 }
 dt { color: #6b6780 }
 dd { margin: 0 }
@@ -32,13 +42,18 @@ table { width: 100%; border-collapse: collapse }
 th, td { border-bottom: 1px solid #d9d6e4; padding: 6px 8px; text-align: start }
 .totals { font-weight: 600 }`
 
-function article(company: string, { title, facts = [], table, totals = [] }: PrintedDocument) {
+function article(company: string, { title, follows, facts = [], table, totals = [] }: PrintedDocument) {
   const pairs = (values: typeof facts) =>
     values.map(([label, value]) => `<dt>${html(label)}</dt><dd>${html(value)}</dd>`).join('')
   const cells = (values: readonly Value[], tag: string) =>
     `<tr>${values.map((value) => `<${tag}>${html(value)}</${tag}>`).join('')}</tr>`
-  return `<article><h1>${html(title)}</h1><div>${html(company)}</div><dl>${pairs(facts)}</dl>${
-    table ? `<table>${cells(table.columns, 'th')}${table.rows.map((row) => cells(row, 'td')).join('')}</table>` : ''
+  const head = follows
+    ? `<article class="follows"><h1>${html(title)}</h1>`
+    : `<article><h1>${html(title)}</h1><div>${html(company)}</div>`
+  return `${head}<dl>${pairs(facts)}</dl>${
+    table
+      ? `<table><thead>${cells(table.columns, 'th')}</thead>${table.rows.map((row) => cells(row, 'td')).join('')}</table>`
+      : ''
   }<dl class="totals">${pairs(totals)}</dl></article>`
 }
 

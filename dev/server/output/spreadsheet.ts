@@ -25,7 +25,7 @@ export function spreadsheet(rows: readonly (readonly Cell[])[]): Content {
     '_rels/.rels': relation('officeDocument', 'xl/workbook.xml'),
     'xl/_rels/workbook.xml.rels': relation('worksheet', 'sheet.xml'),
     'xl/workbook.xml': `${XML}<workbook xmlns="${SHEETS}" xmlns:r="${OFFICE}"><sheets><sheet name="KESTAV" sheetId="1" r:id="rId1"/></sheets></workbook>`,
-    'xl/sheet.xml': `${XML}<worksheet xmlns="${SHEETS}"><sheetViews><sheetView rightToLeft="1" workbookViewId="0"/></sheetViews><sheetData>${data}</sheetData></worksheet>`,
+    'xl/sheet.xml': `${XML}<worksheet xmlns="${SHEETS}"><sheetViews><sheetView rightToLeft="1" workbookViewId="0"/></sheetViews><sheetFormatPr defaultColWidth="18" defaultRowHeight="15"/><sheetData>${data}</sheetData></worksheet>`,
   }
   return new Content(`${TYPE}.sheet`, zip(files))
 }

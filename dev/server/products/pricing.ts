@@ -187,7 +187,7 @@ function fromFile(call: Call) {
   const proposed = rows.map(({ barcode = '', model = '', price = '', cost = '' }, index): Row => {
     const ref = barcode || model
     const product = company.products.rows.find(
-      (product) => ref && (product.barcode === barcode || product.sku === model),
+      (product) => (barcode && product.barcode === barcode) || (model && product.sku === model),
     )
     const nothing = {
       old_price: null,

@@ -19,7 +19,7 @@ const TITLES: Record<ReportSection, string> = {
   purchases: 'المشتريات والموردين',
   inventory: 'المخزون',
   invoices: 'الفواتير',
-  employees: 'الموظفون',
+  employees: 'أداء الموظفين',
   cashflow: 'التدفق النقدي',
   equity: 'المركز المالي',
 }
@@ -30,7 +30,7 @@ const PARTS: Record<string, string> = {
   metrics: 'الخلاصة',
   totals: 'الخلاصة',
   statement: 'قائمة الدخل',
-  previous: 'الفترة السابقة',
+  margins: 'هوامش الربح',
   flow: 'الخلاصة',
   position: 'المركز المالي الآن',
   cash: 'النقد',
@@ -74,6 +74,10 @@ const FIELDS: Record<string, string> = {
   days_overdue: 'أيام التأخير',
   sku: 'SKU',
   type: 'النوع',
+  direction: 'الاتجاه',
+  source: 'المصدر',
+  sale_type: 'طريقة الدفع',
+  payment_method: 'طريقة الدفع',
   quantity: 'الكمية',
   threshold: 'الحد الأدنى',
   shortage: 'النقص',
@@ -93,7 +97,8 @@ const FIELDS: Record<string, string> = {
   cogs: 'تكلفة البضاعة المباعة',
   gross_profit: 'إجمالي الربح',
   operating_expenses: 'المصاريف التشغيلية',
-  other_expenses: 'مصاريف أخرى',
+  inventory_losses: 'صافي خسائر المخزون / العكس',
+  other_expenses: 'الاستهلاك ومصاريف أخرى',
   average: 'المتوسط',
   average_cost: 'متوسط التكلفة',
   sale_price: 'سعر البيع',
@@ -111,16 +116,18 @@ const FIELDS: Record<string, string> = {
   remaining: 'المتبقي',
   outstanding: 'المتبقي للتحصيل',
   debt: 'الدين',
-  balance: 'الرصيد',
   cash_in: 'داخل',
   cash_out: 'خارج',
   inflow: 'داخل',
   outflow: 'خارج',
+  balance: 'الرصيد',
   transfers: 'التحويلات',
   revenue: 'الإيرادات',
   profit: 'الربح',
   commission: 'العمولة',
   net_profit: 'صافي الربح',
+  gross_margin_pct: 'هامش الربح الإجمالي %',
+  net_margin_pct: 'هامش صافي الربح %',
   net: 'الصافي',
   net_transfers: 'صافي التحويلات',
   net_change: 'التغيّر في النقد',
@@ -134,8 +141,63 @@ const FIELDS: Record<string, string> = {
   last_sale: 'آخر بيع',
   last_purchase: 'آخر عملية شراء',
   last_movement: 'آخر حركة',
+  note: 'ملاحظة',
   state: 'الحالة',
 }
+
+/** What the key figures of a section are called, where the names above would not do. */
+const FIGURES: Record<string, string> = {
+  gross: 'إجمالي المبيعات',
+  net: 'صافي المبيعات',
+  invoices: 'عدد الفواتير',
+  average: 'متوسط الفاتورة',
+  cash_in: 'إجمالي المقبوضات',
+  cash_out: 'إجمالي المدفوعات',
+  due_today: 'المستحق اليوم',
+  change_pct: 'التغير عن الفترة السابقة %',
+}
+const INVOICE_FIGURES = {
+  total: 'إجمالي الفواتير',
+  amount: 'قيمة الفواتير السارية',
+  outstanding: 'المتبقي للتحصيل',
+  paid: 'المدفوعة',
+  partial: 'الجزئية',
+  credit: 'الآجلة',
+  cancelled: 'الملغاة',
+  returned: 'المرتجعة',
+}
+
+/** The server's words as they are read. */
+const WORDS: Record<string, Record<string, string>> = {
+  type: { cash: 'صندوق نقدي', bank: 'بنك', wallet: 'محفظة' },
+  direction: { in: 'إدخال', out: 'إخراج' },
+  sale_type: { cash: 'نقدي', credit: 'آجل', bank: 'بنك' },
+}
+
+/** What was chosen on screen: a grouping, a tab or a state. */
+const CHOICES: Record<string, string> = {
+  day: 'اليوم',
+  week: 'الأسبوع',
+  month: 'الشهر',
+  product: 'المنتج',
+  category: 'التصنيف',
+  employee: 'الموظف',
+  branch: 'الفرع',
+  customer: 'العميل',
+  payment: 'طريقة الدفع',
+  account: 'الحساب المالي',
+  customers: 'العملاء',
+  debts: 'الديون',
+  purchases: 'المشتريات',
+  suppliers: 'الموردون',
+  stock: 'حالة المخزون',
+  low: 'الناقصة',
+  stagnant: 'الراكدة',
+  movements: 'حركة المخزون',
+  ...INVOICE_FIGURES,
+}
+const chosen = (title: string, choice: unknown) =>
+  Object.hasOwn(CHOICES, String(choice)) ? `${title}: ${CHOICES[String(choice)]}` : title
 
 interface Part extends PrintedTable {
   title: string
@@ -147,6 +209,8 @@ const NAMES = ['id', 'invoice_id']
 function cell(value: unknown, field = '') {
   if (typeof value === 'number') return NAMES.includes(field) ? `#${value}` : value
   const text = String(value ?? '')
+  const word = WORDS[field]?.[text]
+  if (word) return word
   return /^\d{4}-\d\d-\d\dT/.test(text) ? baghdadText(text) : text
 }
 
@@ -162,12 +226,28 @@ function listPart(title: string, list: Row[]): Part {
   }
 }
 
-function linesPart(title: string, figures: Row): Part {
-  const fields = Object.keys(FIELDS).filter((field) => typeof figures[field] === 'number')
+function linesPart(title: string, figures: Row, names: Record<string, string> = FIELDS): Part {
+  const fields = Object.keys(names).filter((field) => typeof figures[field] === 'number')
   return {
     title,
     columns: ['البند', 'القيمة'],
-    rows: fields.map((field) => [FIELDS[field] ?? '', cell(figures[field])]),
+    rows: fields.map((field) => [names[field] ?? '', cell(figures[field])]),
+  }
+}
+
+/** The losses of stock have a line of their own. */
+const statementLines = (statement: Row) => ({
+  ...statement,
+  other_expenses: Number(statement.other_expenses) - Number(statement.inventory_losses),
+})
+
+function incomePart(title: string, statement: Row, previous: Row): Part {
+  const then = linesPart('', statementLines(previous)).rows
+  const { rows } = linesPart(title, statementLines(statement))
+  return {
+    title,
+    columns: ['البند', 'هذه الفترة', 'الفترة السابقة'],
+    rows: rows.map((row, index) => [...row, then[index]?.[1] ?? 0]),
   }
 }
 
@@ -176,10 +256,16 @@ export function reportTables(report: Row): Part[] {
   return Object.keys(PARTS).flatMap((name) => {
     const title = PARTS[name] ?? ''
     const part = report[name]
-    if (Array.isArray(part)) return [listPart(title, part)]
+    if (Array.isArray(part))
+      return [listPart(name === 'rows' ? chosen(title, report.tab ?? report.state) : title, part)]
     if (typeof part !== 'object' || part === null) return []
-    if ('rows' in part) return [listPart(title, part.rows as Row[])]
+    const figures = part as Row
+    if ('rows' in figures) return [listPart(chosen(title, figures.by), figures.rows as Row[])]
+    if (name === 'statement') return [incomePart(title, figures, report.previous as Row)]
+    if (name === 'metrics') {
+      return [linesPart(title, figures, 'cancelled' in figures ? INVOICE_FIGURES : { ...FIELDS, ...FIGURES })]
+    }
     const inner = Object.fromEntries(Object.entries(part).filter(([, value]) => Array.isArray(value)))
-    return [linesPart(title, part as Row), ...reportTables(inner)]
+    return [linesPart(title, figures), ...reportTables(inner)]
   })
 }

@@ -92,6 +92,7 @@ function print(call: Call) {
     call.company,
     ...tables.map(({ title: part, ...table }, index) => ({
       title: index ? part : `${title}: ${part}`,
+      follows: index > 0,
       facts: index ? [] : facts,
       table,
     })),

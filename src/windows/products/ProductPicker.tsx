@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { useState } from 'react'
 import { products } from '../../api/kestav/products'
+import { joinClasses } from '../../ui/classes'
 import { formatMoney } from '../../ui/formatMoney'
 import { SearchPicker } from '../../ui/SearchPicker'
 
@@ -32,8 +33,11 @@ export function ProductPicker({ label, value, onPick, className }: ProductPicker
   const [changing, setChanging] = useState(false)
   if (value) {
     return (
-      <p className={className}>
-        {label}: <b>{value.name}</b>{' '}
+      <p className={joinClasses('flex items-center gap-1.5', className)}>
+        <span className="whitespace-nowrap">{label}:</span>{' '}
+        <b className="k-cut" title={value.name}>
+          {value.name}
+        </b>{' '}
         <button
           type="button"
           className="k-link"
@@ -55,6 +59,7 @@ export function ProductPicker({ label, value, onPick, className }: ProductPicker
       placeholder={`${label} — اكتب الاسم أو الموديل`}
       find={findProducts}
       className={className}
+      width={480}
       // The user has just asked to search here.
       autoFocus={changing}
       row={({ name, sku, sale_price }) => (

@@ -30,7 +30,8 @@ export function ReportExportButtons({ view, filter, options, sections, canExport
     mutationFn: ({ section, format }: { section: ReportSection; format: ReportExportRequest['format'] }) =>
       reports.export(section, format, SECTION_TITLES[section], filter, section === view ? options : {}),
     onSuccess: (result) => {
-      if (result.saved) toast.success(`تم حفظ الملف: ${result.path}`)
+      // Isolated, or the Arabic around it takes the path apart.
+      if (result.saved) toast.success(`تم حفظ الملف: \u2066${result.path}\u2069`)
     },
     // The host says itself what is wrong.
     onError: (error) => toast.error(error.message),

@@ -36,27 +36,30 @@ export function StoreAnalyticsWindow() {
       </div>
       <ReadFailure error={error} />
       {!figures && isFetching && <p className="k-soft">جارٍ التحميل…</p>}
-      {figures && (
+      {/* The settings stay behind a period that could not be read: texts may have been typed there. */}
+      <div className={figures ? 'contents' : 'hidden'}>
         <PanelStack>
-          {isAdmin && <StoreSettingsPanel enabled={active} />}
-          <div
-            className="grid gap-2.5 transition-opacity aria-busy:opacity-60 [&>.pair]:grid [&>.pair]:gap-2.5 lg:[&>.pair]:grid-cols-2"
-            aria-busy={isPlaceholderData}
-          >
-            <StoreSalesCards {...figures} />
-            <div className="pair">
-              <StoreFunnel {...figures} />
-              <StoreSearches {...figures} />
+          {isAdmin && <StoreSettingsPanel enabled={active && figures !== undefined} />}
+          {figures && (
+            <div
+              className="grid grid-cols-1 gap-2.5 transition-opacity aria-busy:opacity-60 [&>.pair]:grid [&>.pair]:grid-cols-1 [&>.pair]:gap-2.5 lg:[&>.pair]:grid-cols-2"
+              aria-busy={isPlaceholderData}
+            >
+              <StoreSalesCards {...figures} />
+              <div className="pair">
+                <StoreFunnel {...figures} />
+                <StoreSearches {...figures} />
+              </div>
+              <RecommendationImpact {...figures} isAdmin={isAdmin} />
+              <div className="pair">
+                <TopProducts {...figures} />
+                <UnmetDemand {...figures} />
+              </div>
+              <StoreSpeed {...figures} />
             </div>
-            <RecommendationImpact {...figures} isAdmin={isAdmin} />
-            <div className="pair">
-              <TopProducts {...figures} />
-              <UnmetDemand {...figures} />
-            </div>
-            <StoreSpeed {...figures} />
-          </div>
+          )}
         </PanelStack>
-      )}
+      </div>
     </div>
   )
 }

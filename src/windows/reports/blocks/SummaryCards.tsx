@@ -14,13 +14,16 @@ export type SummaryCard = {
 
 /** A section's key figures on one ruled sheet. */
 export const SummaryCards = ({ items }: { items: readonly SummaryCard[] }) => (
-  <dl className="k-panel report-figures" style={{ '--columns': columnsFor(items.length) } as CSSProperties}>
+  <dl
+    className={joinClasses('k-panel report-figures', items.some(({ value }) => isLong(value)) && 'long')}
+    style={{ '--columns': columnsFor(items.length) } as CSSProperties}
+  >
     {items.map(({ label, value, money, tone, suffix }) => (
       <div key={label}>
         <dt className="k-cut" title={label}>
           {label}
         </dt>
-        <dd className={joinClasses(tone && `k-${tone}`, isLong(value) && 'long')}>
+        <dd className={tone && `k-${tone}`}>
           {money ? (
             <MoneyText value={value} />
           ) : value === null || value === undefined ? (

@@ -5,6 +5,9 @@ import { SectionPanel } from '../blocks/SectionPanel'
 import { SummaryCards } from '../blocks/SummaryCards'
 import type { SectionProps } from './sectionProps'
 
+/** Among Arabic words a minus would move behind its number. */
+const withSigns = (text: string) => text.replace(/(?<!\d)-\d[\d,.]*/g, '\u2066$&\u2069')
+
 const sign = (amount: number) => (amount >= 0 ? 'good' : 'bad')
 
 export function EquitySection({ data: { position, profit, bridge, cash, summary } }: SectionProps<'equity'>) {
@@ -27,7 +30,7 @@ export function EquitySection({ data: { position, profit, bridge, cash, summary 
       <SectionPanel title="باختصار">
         <ul className="report-summary" aria-label="ملخص أين ذهبت الأرباح">
           {summary.map((text) => (
-            <li key={text}>• {text}</li>
+            <li key={text}>• {withSigns(text)}</li>
           ))}
         </ul>
       </SectionPanel>

@@ -59,7 +59,7 @@ export const StoreSpeed = ({ vitals, server }: Pick<StoreAnalyticsDashboard, 'vi
       </table>
     </div>
     <h3 className="pt-3 font-semibold">زمن استجابة الخادم (منذ آخر تشغيل)</h3>
-    <ul aria-label="زمن استجابة الخادم" className="grid gap-x-8 pb-1.5 lg:grid-cols-2">
+    <ul aria-label="زمن استجابة الخادم" className="grid grid-cols-1 gap-x-8 pb-1.5 lg:grid-cols-2">
       {server.rows.slice(0, SLOWEST_SHOWN).map(({ endpoint, count, p50_ms, p95_ms }) => (
         <li key={endpoint} className="flex items-baseline justify-between gap-4 border-line border-b py-1">
           <span className="k-ltr k-cut" title={endpoint}>

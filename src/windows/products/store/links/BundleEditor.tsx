@@ -26,7 +26,7 @@ export function BundleEditor({ bundle, onClose }: BundleEditorProps) {
   return (
     <PanelCard title={bundle ? 'تعديل الباقة' : 'باقة جديدة'}>
       <fieldset
-        className="grid gap-2.5 pb-1.5"
+        className="grid min-w-0 grid-cols-1 gap-2.5 pb-1.5"
         disabled={save.isPending}
         data-draft-scope
         data-unsaved-work={isChanged || undefined}
@@ -50,7 +50,7 @@ export function BundleEditor({ bundle, onClose }: BundleEditorProps) {
           />
         </div>
         {items.length > 0 && (
-          <ul aria-label="منتجات الباقة" className="grid gap-x-8 lg:grid-cols-2">
+          <ul aria-label="منتجات الباقة" className="grid grid-cols-1 gap-x-8 lg:grid-cols-2">
             {items.map(({ id, name }) => (
               <li key={id} className="flex items-center justify-between gap-3 border-line border-b py-1.5">
                 <span className="k-cut" title={name}>

@@ -26,7 +26,7 @@ export function CustomerViewPreview() {
   return (
     <PanelStack>
       <PanelCard title="معاينة صفحة المنتج كما يراها الزبون">
-        <ProductPicker label="المنتج" value={product} onPick={setProduct} className="min-h-9 max-w-2xl leading-9" />
+        <ProductPicker label="المنتج" value={product} onPick={setProduct} className="min-h-9 max-w-2xl" />
         {product && <ReadFailure error={error} />}
         {product && isLoading && <div className="k-bar my-3" />}
         {product && view && (

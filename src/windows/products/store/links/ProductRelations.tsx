@@ -52,11 +52,11 @@ export function ProductRelations({ enabled }: { enabled: boolean }) {
     <PanelStack>
       <PanelCard title="إضافة علاقة">
         {/* What is typed while a relation is saved would be lost with the emptied form. */}
-        <fieldset className="grid gap-2.5 pb-1.5" disabled={save.isPending} data-draft-scope>
-          <div className="grid gap-2.5 lg:grid-cols-2">
-            <ProductPicker label="المنتج الأساسي" value={source} onPick={setSource} className="min-h-9 leading-9" />
+        <fieldset className="grid min-w-0 grid-cols-1 gap-2.5 pb-1.5" disabled={save.isPending} data-draft-scope>
+          <div className="grid grid-cols-1 gap-2.5 lg:grid-cols-2">
+            <ProductPicker label="المنتج الأساسي" value={source} onPick={setSource} className="min-h-9" />
             <div ref={targetField}>
-              <ProductPicker label="المنتج المقترح" value={target} onPick={setTarget} className="min-h-9 leading-9" />
+              <ProductPicker label="المنتج المقترح" value={target} onPick={setTarget} className="min-h-9" />
             </div>
           </div>
           <div className="flex flex-wrap items-center gap-x-4 gap-y-2.5">

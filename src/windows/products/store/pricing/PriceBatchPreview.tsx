@@ -31,7 +31,8 @@ export function PriceBatchPreview({ batch, onApplied, onRejected }: PriceBatchPr
         </li>
       </ul>
       <PriceRows rows={batch.rows} />
-      <div className="flex flex-wrap items-center gap-2 px-4 py-2.5">
+      {/* At the far end: messages appear over the near one. */}
+      <div className="flex flex-wrap items-center justify-end gap-2 px-4 py-2.5">
         <Decision batch={batch} onApplied={onApplied} onRejected={onRejected} />
       </div>
     </PanelCard>

@@ -81,13 +81,13 @@ function NewPromotion() {
   const { price, starts, ends } = form
   return (
     <PanelCard title="عرض جديد بتاريخ">
-      <fieldset className="grid gap-3 pb-1.5" disabled={create.isPending} data-draft-scope>
+      <fieldset className="grid min-w-0 grid-cols-1 gap-3 pb-1.5" disabled={create.isPending} data-draft-scope>
         <div className="flex flex-wrap items-center gap-x-6">
           <ProductPicker
             label="المنتج"
             value={product}
             onPick={setProduct}
-            className="min-h-9 min-w-0 max-w-2xl flex-1 leading-9"
+            className="min-h-9 min-w-0 max-w-2xl flex-1"
           />
           {product && product.price !== 0 && (
             <span className="k-soft">{`السعر الحالي: ${formatNumber(product.price)} د.ع`}</span>
