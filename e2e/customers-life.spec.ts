@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { owedOn, sell } from '../dev/server/company/sales'
 import { addDays, businessDate } from '../dev/server/company/time'
 import { openDocuments } from '../dev/server/finance/parties'
-import { expect, test } from './application'
+import { expect, hold, test } from './application'
 import { openCustomers } from './customerDesk'
 import { savedText } from './savedFile'
 import { plainProducts, toastWith } from './till'
@@ -25,6 +25,17 @@ test('a customer buys on credit, pays by instalments, and every statement says t
   const file = customers.file(NAME)
   await expect(file).toContainText('لا توجد فواتير')
   expect(server.received(`POST ${BASE}/commands`)).toHaveLength(1)
+
+  // What was saved is there at once, however slow the server is.
+  const slow = hold()
+  await file.getByRole('button', { name: 'تعديل ملف العميل' }).click()
+  const edited = customers.frame.getByRole('complementary', { name: 'تعديل ملف العميل' })
+  await edited.getByLabel('المحافظة / المدينة').fill('الكوت')
+  server.next(`GET ${BASE}`, { wait: slow.wait, times: 9 })
+  await page.keyboard.press('Control+Enter')
+  await expect(file).toContainText('الكوت')
+  server.clearFaults()
+  slow.release()
 
   // He takes goods for 100,000 and pays nothing yet.
   const customer = company.customers.rows.at(-1)

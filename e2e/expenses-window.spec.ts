@@ -100,7 +100,7 @@ test('a lost answer is said, and 50,000 expenses are searched at once', async ({
   if (!template) throw new Error('no expenses')
   const { id: _, ...fields } = template
   for (let number = 1; number <= 50_000; number++) expenses.add({ ...fields, title: `مصروف رقم ${number}` })
-  const { frame, write } = await openExpenses(page)
+  const { frame, total, write } = await openExpenses(page)
   await frame.getByRole('searchbox').fill('رقم 49999')
   await expect(frame.getByRole('row')).toHaveCount(2)
   const start = Date.now()
@@ -108,6 +108,15 @@ test('a lost answer is said, and 50,000 expenses are searched at once', async ({
   await expect(frame).toContainText(/من 50,\d{3} مصروف/)
   // Far more than it takes, also on a busy computer.
   expect(Date.now() - start).toBeLessThan(5_000)
+
+  // A page that can't be loaded leaves the totals as they were.
+  const year = await total('مصاريف هذه السنة')
+  server.next('/expenses/api/page', { before: 400 })
+  await frame.getByRole('tab', { name: 'مجدولة' }).click()
+  await expect(frame.getByRole('button', { name: 'إعادة المحاولة' })).toBeVisible()
+  expect(await total('مصاريف هذه السنة')).toBe(year)
+  expect(year).toBeGreaterThan(0)
+  await frame.getByRole('tab', { name: 'الكل' }).click()
 
   const count = expenses.rows.length
   const form = await write('وقود', 700)

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, hold, test } from './application'
+import { findServer, loseServer } from './connection'
 import { openOrders, ordersOf, row } from './orderList'
 
 async function chooseFromRow(page: Page, id: number, action: string) {
@@ -27,6 +28,16 @@ test('the status changes at once for one order, after a question for fifty', asy
   release()
   await expect(page.getByText('الطلب مقفل الآن.')).toBeVisible()
   await expect(row(page, id)).toContainText('تم الطلب')
+
+  // The connection is lost over an open choice: nothing is sent, and the old word stays.
+  await chooseFromRow(page, id, 'تغيير الحالة')
+  await loseServer(page, server)
+  await page.getByRole('radio', { name: 'معبأة' }).click()
+  await page.getByRole('button', { name: 'متابعة' }).click()
+  await expect(page.getByText('لا يمكن التعديل بدون اتصال بـ KESTAV.')).toBeVisible()
+  await expect(row(page, id)).toContainText('تم الطلب')
+  expect(server.received('/orders/bulk-status')).toHaveLength(1)
+  await findServer(page, server)
 
   await window.getByLabel('عدد الصفوف').selectOption('50')
   await expect(row(page, fifty[49]?.id ?? 0)).toBeAttached()

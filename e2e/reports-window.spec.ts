@@ -143,6 +143,20 @@ test('stock is searched once the typing pauses, and a tab keeps its columns unti
   await expect(search).toBeHidden()
   // It stays in force.
   expect(asked().at(-1)?.query).toMatchObject({ tab: 'movements', search: 'كيبل' })
+
+  // The days of ten years are a few strokes, not thousands of bars that hold up the page.
+  const path = '/reports/api/v2/section/cashflow'
+  const real = await fetch(`${server.url}${path}`, { headers: { cookie: server.signIn('zainab.k') } })
+  const series = Array.from({ length: 3_653 }, (_, day) => {
+    const key = new Date(Date.UTC(2015, 0, 1 + day)).toISOString().slice(0, 10)
+    return { key, inflow: 1_000_000 + day, outflow: 500_000, net: 500_000 + day }
+  })
+  server.next(path, { answer: { status: 200, body: { ...(await real.json()), series } } })
+  await reports.choose('نوع التقرير', 'التدفق النقدي')
+  const chart = frame.getByRole('img', { name: 'الداخل والخارج' })
+  await chart.hover()
+  await expect(frame.getByRole('status')).toHaveText(/ 20(19|20) · الداخل: 1,00\d,\d{3} · الخارج: 500,000$/)
+  expect(await chart.locator('*').count()).toBeLessThan(100)
 })
 
 test.describe('without the right to see the profit', () => {

@@ -27,6 +27,10 @@ test("the figures are those of the store's orders, and the funnel's bars start a
     await expect(sales).toContainText(`قيمة الطلبات (مع التوصيل)${money(revenue)}`)
   }
 
+  const amount = sales.locator('.k-money').first()
+  const [figure, unit] = await Promise.all([amount.locator('bdi').boundingBox(), amount.locator('small').boundingBox()])
+  expect(figure?.x).toBeGreaterThan(unit?.x ?? Number.POSITIVE_INFINITY)
+
   const bars = window.getByRole('list', { name: 'مسار الشراء' }).locator('.meter')
   const [visits, views] = await Promise.all(
     [0, 1].map((place) =>
@@ -46,6 +50,13 @@ test('an administrator decides about the store; a switch moves once the server h
   const design = window.getByRole('switch', { name: 'التصميم الجديد للمتجر' })
   const about = window.getByLabel('نص عن المتجر')
   await about.fill('نبيع منذ 1998')
+  server.next(`GET ${STORE}`, { before: 503, times: 9 })
+  await window.getByRole('radio', { name: 'آخر 90 يوماً' }).click()
+  await expect(window.getByRole('alert')).toContainText('حدث خطأ في خادم KESTAV')
+  await expect(about).toBeHidden()
+  server.clearFaults()
+  await window.getByRole('radio', { name: 'آخر 30 يوماً' }).click()
+  await expect(about).toHaveValue('نبيع منذ 1998')
   await window.getByRole('button', { name: 'حفظ النصوص' }).click()
   await expect(window.getByRole('button', { name: 'حفظ النصوص' })).toHaveCount(0)
   await expect(about).toHaveValue('نبيع منذ 1998')
@@ -70,7 +81,7 @@ test('an administrator decides about the store; a switch moves once the server h
   await expect(page.getByText('النسبة بين 0 و50%.')).toBeVisible()
   await share.fill('25')
   await experiment.getByRole('button', { name: 'حفظ' }).click()
-  await expect(toastWith(page, 'تجربة التوصيات: 25% بلا توصيات')).toBeVisible()
+  await expect(toastWith(page, /تجربة التوصيات: .25%. بلا توصيات/)).toBeVisible()
   await expect(experiment).toContainText('25% من الزوار لا يرون التوصيات.')
   await share.fill('')
   await experiment.getByRole('button', { name: 'حفظ' }).click()

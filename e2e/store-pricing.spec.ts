@@ -84,6 +84,8 @@ test.describe('with 5,000 products', () => {
     server,
   }) => {
     const { rows: products } = server.company.products
+    // Known by its model alone, as all are in this price list.
+    if (products[3]) products[3].barcode = ''
     const window = await openStoreWindow(page, 'pricing')
     await window.getByRole('tab', { name: 'تحديث جماعي' }).click()
     await window.getByLabel('اسم المورد').fill('شركة المدار')
@@ -114,8 +116,9 @@ test.describe('with 5,000 products', () => {
     await proposal.getByRole('button', { name: 'رفض' }).click()
     await expect(proposal).toHaveCount(0)
 
-    const change = (await historyOf(window)).getByRole('listitem').first()
-    await expect(change).toContainText('(دفعة معتمدة — قائمة أسعار — شركة المدار)')
+    const changes = (await historyOf(window)).locator('li')
+    await expect(changes).toHaveCount(4_999)
+    await expect(changes.first()).toContainText('(دفعة معتمدة — قائمة أسعار — شركة المدار)')
   })
 })
 

@@ -109,7 +109,7 @@ function draftOf(question: string, { product_id }: Fields): Fields | undefined {
 function sayFigures({ success, source, data, error }: Result): Answer {
   if (!success || !data) return say(`ما كدرت أقرأ البيانات: ${error ?? 'النتيجة أطول من ذاكرتي'}`)
   const record = firstRecord(data)
-  const parts = [data, data.totals, record === data ? undefined : record].filter(isRecord)
+  const parts = [data, data.totals, data.current, record === data ? undefined : record].filter(isRecord)
   const figures = parts
     .flatMap(Object.entries)
     .flatMap(([key, value]) => (typeof value === 'number' && !/(?:^|_)id$/.test(key) ? [value] : []))

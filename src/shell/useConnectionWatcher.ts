@@ -1,6 +1,6 @@
 import { type QueryClient, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
-import { type ApiOutcome, onApiOutcome } from '../api/errors'
+import { type ApiOutcome, type KestavApiError, onApiOutcome } from '../api/errors'
 import { apiClient } from '../api/kestav/client'
 import { CONNECTION_PROBE_MS, ConnectionStore } from '../state/connection'
 import { NotificationStore } from '../state/notifications'
@@ -15,6 +15,7 @@ export function useConnectionWatcher() {
   useEffect(() => {
     const { setStatus } = ConnectionStore.getState()
     const newsOf = createNewsFilter()
+    let signedInAt = Number.NEGATIVE_INFINITY
     const lost = () => setStatus('offline')
     // A network is there again; whether the server answers shows with the next request.
     const back = () => setStatus('unreachable')
@@ -26,8 +27,14 @@ export function useConnectionWatcher() {
         if (now.status === 'online') announceReturn(client)
         else if (before.status === 'online') announceLoss()
       }),
+      SessionStore.subscribe((now, before) => {
+        if (now.status === 'signed_in' && before.status !== 'signed_in') signedInAt = performance.now()
+      }),
       onApiOutcome((outcome, askedAt) => {
-        if (newsOf(outcome, askedAt)) followOutcome(client, outcome)
+        if (!newsOf(outcome, askedAt)) return
+        followOutcome(outcome)
+        // Asked before this sign-in, it was the last session that had ended.
+        if (outcome?.endsSession && askedAt >= signedInAt) leaveEndedSession(client, outcome)
       }),
     ]
     return () => {
@@ -63,12 +70,14 @@ export async function checkConnection(): Promise<void> {
   await apiClient.auth.session().catch(() => {})
 }
 
-function followOutcome(client: QueryClient, error: ApiOutcome) {
+function followOutcome(error: ApiOutcome) {
   const { setStatus } = ConnectionStore.getState()
   if (error?.isConnectivity) setStatus(navigator.onLine ? 'unreachable' : 'offline')
   else if (navigator.onLine) setStatus('online')
+}
 
-  if (!error?.endsSession || SessionStore.getState().status !== 'signed_in') return
+function leaveEndedSession(client: QueryClient, error: KestavApiError) {
+  if (SessionStore.getState().status !== 'signed_in') return
   endSession(client, error.kind === 'password_change_required' ? 'password_change_required' : 'expired')
   NotificationStore.getState().add({
     tone: 'warning',

@@ -52,7 +52,7 @@ function OpenDrawer({ title, subtitle, onClose, actions, footer, children, layer
     >
       <header>
         <div className="k-grow">
-          <h2 id={titleId} className="k-cut">
+          <h2 id={titleId} className="k-cut" title={title}>
             <Sentence text={title} />
           </h2>
           {subtitle && (

@@ -14,12 +14,17 @@ const isFigure = (target: EventTarget | null) =>
  * just typed a quantity and scans the next product wants no quantity of thirteen digits. `remember` notes the figures
  * and gives the way back to them.
  */
-export function useFieldScanner(onScan: (code: string) => void, enabled: boolean, remember: () => () => void): void {
+export function useFieldScanner(
+  onScan: (code: string) => void,
+  enabled: boolean,
+  remember: () => () => void,
+  minLength?: number,
+): void {
   const scan = useStable(onScan)
   const note = useStable(remember)
   useEffect(() => {
     if (!enabled) return
-    const read = createScanReader()
+    const read = createScanReader(minLength)
     let lastAt = Number.NEGATIVE_INFINITY
     /** Undoes what the first keys of a code did to the field that it began in. */
     let restore: (() => void) | null = null
@@ -39,5 +44,5 @@ export function useFieldScanner(onScan: (code: string) => void, enabled: boolean
     }
     window.addEventListener('keydown', press)
     return () => window.removeEventListener('keydown', press)
-  }, [scan, note, enabled])
+  }, [scan, note, enabled, minLength])
 }

@@ -1,7 +1,9 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
 
 /** Rows kept ready on either side of those in view. */
-const SPARE = 20
+const SPARE = 12
+/** New rows come so many at a time: each has a lot to lay out, and twenty at once would hold up the next key press. */
+const STEP = 4
 
 /**
  * Which rows of a long table to draw, all of the same height in pixels: those in view and some around them. `before` and
@@ -14,9 +16,8 @@ export function useRowWindow(scroll: RefObject<HTMLElement | null>, count: numbe
     if (!element) return
     function follow() {
       if (!element) return
-      // In steps: most frames of a scroll draw nothing new.
-      const start = Math.floor(element.scrollTop / rowHeight / SPARE) * SPARE
-      const end = start + Math.ceil(element.clientHeight / rowHeight / SPARE) * SPARE + SPARE
+      const start = Math.floor(element.scrollTop / rowHeight / STEP) * STEP
+      const end = start + Math.ceil(element.clientHeight / rowHeight) + STEP
       setView((now) => (now.start === start && now.end === end ? now : { start, end }))
     }
     follow()

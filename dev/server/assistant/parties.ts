@@ -7,7 +7,7 @@ import { accountHistory } from '../customers/customerStatement'
 import { debtsOf } from '../customers/customers'
 import type { Call } from '../http/call'
 import { supplierDetails } from '../purchases/suppliers'
-import { customerFigures } from '../reports/sales'
+import { BUCKETS, customerFigures } from '../reports/sales'
 import { type Arguments, list, periodOf, type Tool } from './tool'
 
 const findCustomers = (company: Company, typed: string) =>
@@ -70,13 +70,12 @@ function receivables({ company }: Call, given: Arguments) {
 
 function receivablesAging(call: Call, given: Arguments) {
   const { open, receivables: total } = customerFigures(call.company, { ...periodOf(call, {}), from: '', to: '9999' })
-  const buckets = [...groupBy(open, (row) => row.bucket)].map(([label, rows]) => ({
-    label,
-    count: rows.length,
-    amount: sum(rows, (row) => row.remaining),
-  }))
+  const buckets = BUCKETS.map(([key, label]) => {
+    const rows = open.filter((row) => row.bucket === key)
+    return { label, count: rows.length, amount: sum(rows, (row) => row.remaining) }
+  })
   const { rows } = list(open, given)
-  return { total, open_invoices: open.length, buckets, oldest_open_invoices: rows }
+  return { total, open_invoices: open.length, receivables: buckets, oldest_open_invoices: rows }
 }
 
 const findSuppliers = (company: Company, typed: string) =>

@@ -1,5 +1,6 @@
 import { search, sum } from '../company/lists'
 import { owedOn } from '../company/sales'
+import { businessDate } from '../company/time'
 import type { Call } from '../http/call'
 import { notFound } from '../http/refusal'
 import { isExecuted, showManifest, visibleManifests } from '../shipping/manifests'
@@ -21,7 +22,16 @@ function describe(call: Call, manifests: ReturnType<typeof agentReports>, given:
     rows: rows.map((manifest) => {
       const { number, agent, orders_count, total_amount, executed, created_at } = showManifest(call.company, manifest)
       const status = executed ? 'منجز' : 'بانتظار التنفيذ'
-      return { id: manifest.id, number, agent, orders_count, total: total_amount, status, created_at }
+      return {
+        id: manifest.id,
+        agent_id: manifest.party.id,
+        label: number,
+        name: agent,
+        orders_count,
+        total: total_amount,
+        status,
+        date: businessDate(created_at),
+      }
     }),
   }
 }

@@ -36,7 +36,7 @@ const describeOrder = (company: Company, order: Order) => ({
   order_id: order.id,
   customer_id: order.customer_id,
   customer: company.customers.get(order.customer_id).name,
-  date: order.created_at,
+  date: businessDate(order.created_at),
   status: order.status,
   total: totalOf(order),
   paid: paidOn(order),
@@ -53,7 +53,7 @@ function orderDetails(call: Call, order: Order | undefined) {
       product_id,
       name: company.products.get(product_id).name,
       quantity,
-      price,
+      selling_price: price,
     })),
   }
 }
@@ -84,17 +84,24 @@ function comparison(call: Call, given: Arguments) {
     operating_expenses: expenseFigures(company, period).total,
     ...(call.can('view_financial') && { net_profit: profitOf(company, period).net_profit }),
   })
-  const [now, then] = [figures(scope), figures(before(scope))]
-  return { ...now, previous: then, sales_change_percent: changePct(now.net_sales, then.net_sales) }
+  const [current, previous] = [figures(scope), figures(before(scope))]
+  const changes = Object.entries(previous).map(([name, then]) => [
+    name,
+    changePct(current[name as keyof typeof current] ?? 0, then),
+  ])
+  return { current, previous, change_percent: Object.fromEntries(changes) }
 }
+
+/** The reports' keys say nothing that the labels don't. */
+const withoutKey = <Row extends { key: string }>({ key: _, ...row }: Row) => row
 
 /** Categories that cost clearly more than in the period before. */
 function expenseAnomalies(call: Call, given: Arguments) {
   const scope = periodOf(call, given)
   const usual = new Map(expenseFigures(call.company, before(scope)).rows.map((row) => [row.label, row.amount]))
   const found = expenseFigures(call.company, scope)
-    .rows.map(({ label, amount }) => ({ label, amount, usual: usual.get(label) ?? 0 }))
-    .filter((row) => row.usual > 0 && row.amount > row.usual * 1.5)
+    .rows.map(({ label, amount }) => ({ label, amount, before: { amount: usual.get(label) ?? 0 } }))
+    .filter((row) => row.before.amount > 0 && row.amount > row.before.amount * 1.5)
   return list(found, given)
 }
 
@@ -186,7 +193,7 @@ export const tradeTools: readonly Tool[] = [
         count,
         rows: rows.map(({ at, type, change, balance_after }) => ({
           product_id,
-          date: at,
+          date: businessDate(at),
           label: MOVEMENT_LABELS[type] ?? type,
           quantity: change,
           current_stock: balance_after,
@@ -268,7 +275,10 @@ export const tradeTools: readonly Tool[] = [
     description: 'يقسم مبيعات فترة حسب اليوم أو المنتج أو التصنيف أو الموظف أو الفرع أو طريقة الدفع.',
     needs: 'view_reports',
     takes: ['by!', ...PERIOD, 'limit'],
-    run: (call, given) => list(salesBy(call.company, periodOf(call, given), given.by ?? 'day'), given),
+    run: (call, given) => {
+      const sales = salesBy(call.company, periodOf(call, given), given.by ?? 'day')
+      return list(sales.map(withoutKey), given)
+    },
   },
   {
     name: 'get_top_products',
@@ -277,7 +287,7 @@ export const tradeTools: readonly Tool[] = [
     takes: [...PERIOD, 'limit'],
     run: (call, given) => {
       const { count, rows } = list(bestSellers(call.company, periodOf(call, given)), given)
-      return { count, rows: rows.map((row) => ({ id: row.product_id, ...row })) }
+      return { count, rows: rows.map(({ revenue, ...row }) => ({ id: row.product_id, ...row, amount: revenue })) }
     },
   },
   {
@@ -321,7 +331,7 @@ export const tradeTools: readonly Tool[] = [
     takes: [...PERIOD, 'limit'],
     run: (call, given) => {
       const { total, rows } = expenseFigures(call.company, periodOf(call, given))
-      return { total, ...list(rows, given) }
+      return { total, ...list(rows.map(withoutKey), given) }
     },
   },
   {

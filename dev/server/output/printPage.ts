@@ -33,6 +33,7 @@ h1 { font-size: 20px; margin: 0 0 4px }
 article + article:not(.follows) { break-before: page }
 .follows { margin-top: 28px }
 .follows h1 { font-size: 16px }
+.follows table { font-size: 12px }
 h1 { break-after: avoid }
 tr { break-inside: avoid }
 dl { display: grid; grid-template-columns: max-content 1fr; gap: 2px 16px; margin: 12px 0 }
@@ -50,7 +51,7 @@ function article(company: string, { title, follows, facts = [], table, totals = 
   const head = follows
     ? `<article class="follows"><h1>${html(title)}</h1>`
     : `<article><h1>${html(title)}</h1><div>${html(company)}</div>`
-  return `${head}<dl>${pairs(facts)}</dl>${
+  return `${head}${facts.length ? `<dl>${pairs(facts)}</dl>` : ''}${
     table
       ? `<table><thead>${cells(table.columns, 'th')}</thead>${table.rows.map((row) => cells(row, 'td')).join('')}</table>`
       : ''

@@ -323,7 +323,8 @@ function cancelPromotion(call: Call) {
   return { status: promotion.status }
 }
 
+/** The newest changes, a whole batch at least. */
 function history({ company }: Call) {
-  const rows = priceChangesOf(company).rows.slice(-200).reverse()
+  const rows = priceChangesOf(company).rows.slice(-MOST_ROWS).reverse()
   return { rows: rows.map((row) => ({ ...row, product_name: company.products.get(row.product_id).name })) }
 }

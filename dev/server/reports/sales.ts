@@ -264,7 +264,7 @@ export function employees(call: Call, scope: Scope) {
   }
 }
 
-const BUCKETS = [
+export const BUCKETS = [
   ['today', 'اليوم', 0],
   ['1-30', '1 إلى 30 يوماً', 30],
   ['31-60', '31 إلى 60 يوماً', 60],

@@ -92,12 +92,12 @@ const reveal = (message: HTMLElement | null) => message?.scrollIntoView({ block:
 export const FormFailure = ({ error, outcomeOpen }: { error: unknown; outcomeOpen?: string }) =>
   error ? (
     <>
-      <p ref={reveal} className="k-note" data-tone="danger" role="alert">
+      <p ref={reveal} className="k-note scroll-mb-3.5" data-tone="danger" role="alert">
         <CircleAlert className="i" />
         {failureMessage(error)}
       </p>
       {outcomeOpen && isOutcomeOpen(error) && (
-        <p ref={reveal} className="k-note" data-tone="warning" role="status">
+        <p ref={reveal} className="k-note scroll-mb-3.5" data-tone="warning" role="status">
           {outcomeOpen}
         </p>
       )}

@@ -16,6 +16,7 @@ import { failureMessage } from '../../ui/failures'
 import { IconButton } from '../../ui/IconButton'
 import { ListTable } from '../../ui/ListTable'
 import { type Tab, TabStrip } from '../../ui/TabStrip'
+import { useLastReply } from '../../ui/useLastReply'
 import { useListView } from '../../ui/useListView'
 import { FinancialControlTab } from './control/FinancialControlTab'
 import { AccountTiles, JournalTiles, LoanTiles, VoucherTiles } from './FinanceTiles'
@@ -84,6 +85,8 @@ export function FinanceWindow() {
   const filters = { q: view.text, ...view.filters, page: view.page, page_size: view.paging.pageSize }
   const vouchers = useVouchers(filters, active && tab === 'vouchers')
   const loans = useLoans(filters, active && tab === 'loans')
+  const voucherStats = useLastReply(vouchers.data)?.stats
+  const loanStats = useLastReply(loans.data)?.stats
   const seesJournal = active && tab === 'journal' && can('ledger')
   const journal = useJournal(filters, seesJournal)
   const trial = useQuery({ ...trialQuery(filters.date_from, filters.date_to), enabled: seesJournal })
@@ -170,10 +173,10 @@ export function FinanceWindow() {
       )}
       {tab === 'shifts' && <CashShiftsTab meta={meta} online={online} />}
 
-      {tab === 'vouchers' && <VoucherTiles stats={vouchers.data?.stats} loading={vouchers.isLoading} />}
-      {tab === 'loans' && <LoanTiles stats={loans.data?.stats} loading={loans.isLoading} />}
+      {tab === 'vouchers' && <VoucherTiles stats={voucherStats} loading={!voucherStats} />}
+      {tab === 'loans' && <LoanTiles stats={loanStats} loading={!loanStats} />}
       {tab === 'accounts' && <AccountTiles accounts={accounts} loading={metaRead.isLoading} />}
-      {tab === 'journal' && <JournalTiles trial={trial.data} loading={trial.isLoading} />}
+      {tab === 'journal' && <JournalTiles trial={trial.data} loading={!trial.data} />}
       {!ownsPage && (
         <FinanceToolbar
           tab={tab}

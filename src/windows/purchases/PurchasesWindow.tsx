@@ -18,6 +18,7 @@ import { SearchField } from '../../ui/SearchField'
 import { SelectField } from '../../ui/SelectField'
 import { StatCard } from '../../ui/StatCard'
 import { TabStrip } from '../../ui/TabStrip'
+import { useLastReply } from '../../ui/useLastReply'
 import { useListView } from '../../ui/useListView'
 import { PurchaseDetailsSheet } from './PurchaseDetailsSheet'
 import { PurchaseEditor } from './PurchaseEditor'
@@ -54,7 +55,7 @@ export function PurchasesWindow() {
     active,
   )
   const suppliers = list.data?.suppliers ?? []
-  const summary = list.data?.summary
+  const summary = useLastReply(list.data)?.summary
   const target = usePurchaseTarget({ active, isEditing, openId, onOpen: setOpenId })
   const shown = list.data?.rows.find(({ id }) => id === openId) ?? target.source?.data
   const saving = usePurchaseSave()
@@ -99,14 +100,14 @@ export function PurchasesWindow() {
             unit="د.ع"
             icon={ShoppingBag}
             tone="azure"
-            loading={!summary && list.isLoading}
+            loading={!summary}
           />
           <StatCard
             label="عدد الطلبات"
             value={formatNumber(summary?.count ?? 0)}
             icon={ReceiptText}
             tone="success"
-            loading={!summary && list.isLoading}
+            loading={!summary}
           />
           <StatCard
             label="مسودات"
@@ -114,7 +115,7 @@ export function PurchasesWindow() {
             unit="طلب"
             icon={FilePenLine}
             tone="warning"
-            loading={!summary && list.isLoading}
+            loading={!summary}
             {...tabCard('draft')}
           />
           <StatCard
@@ -123,7 +124,7 @@ export function PurchasesWindow() {
             unit="طلب"
             icon={Clock}
             tone="violet"
-            loading={!summary && list.isLoading}
+            loading={!summary}
             {...tabCard('unpaid')}
           />
         </div>

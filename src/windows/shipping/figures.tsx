@@ -18,7 +18,9 @@ type FigureProps = { label: string; value: ReactNode; tone?: string }
 export const StatBox = ({ label, value, tone }: FigureProps) => (
   <div className="rounded-lg border border-line bg-surface px-3 py-2">
     <div className="text-2xs text-ink-faint">{label}</div>
-    <div className={joinClasses('num font-semibold', tone)}>{value}</div>
+    <div className={joinClasses('num font-semibold', tone)}>
+      <span dir="ltr">{value}</span>
+    </div>
   </div>
 )
 
@@ -43,7 +45,10 @@ export const SummaryRow = ({ label, value, strong }: SummaryRowProps) => (
 
 export const InlineFigure = ({ label, value, tone }: FigureProps) => (
   <span className="whitespace-nowrap">
-    <span className="text-ink-faint">{label}</span> <b className={joinClasses('num', tone)}>{value}</b>
+    <span className="text-ink-faint">{label}</span>{' '}
+    <b dir="ltr" className={joinClasses('num', tone)}>
+      {value}
+    </b>
   </span>
 )
 

@@ -27,7 +27,7 @@ export function ActivityPanel({ activity, onAll }: ActivityPanelProps) {
         </button>
       }
     >
-      {isError && <WorkspaceError onRetry={() => void refetch()} />}
+      {isError && <WorkspaceError onRetry={() => refetch()} />}
       {!isError && !rows && <WorkspaceSkeleton />}
       {rows?.length === 0 && <WorkspaceEmpty text="لا يوجد نشاط حديث لعرضه." />}
       <div>

@@ -15,7 +15,7 @@ type MetricCardProps = {
   change?: number | null
   tone: string
   failed: boolean
-  onRetry: () => void
+  onRetry: () => Promise<unknown>
   onOpen: () => void
 }
 

@@ -41,7 +41,7 @@ export function MetricRow({ sections, measures, onAttention }: MetricRowProps) {
         change={today?.change}
         tone="success"
         failed={sales.isError}
-        onRetry={() => void sales.refetch()}
+        onRetry={() => sales.refetch()}
         onOpen={() => navigateTo({ window: 'reports', tab: 'sales', period: 'today' })}
       />
     ),
@@ -54,7 +54,7 @@ export function MetricRow({ sections, measures, onAttention }: MetricRowProps) {
         detail={orders.data ? orderStates(orders.data) : 'الطلبات النشطة المسموح بعرضها'}
         tone="azure"
         failed={orders.isError}
-        onRetry={() => void orders.refetch()}
+        onRetry={() => orders.refetch()}
         onOpen={() => navigateTo({ window: 'orders', tab: 'all' })}
       />
     ),
@@ -81,7 +81,7 @@ export function MetricRow({ sections, measures, onAttention }: MetricRowProps) {
         detail={debts ? `${formatNumber(debts.debtors)} عميل بذمم قائمة` : 'أرصدة العملاء الفعلية'}
         tone="warning"
         failed={receivables.isError}
-        onRetry={() => void receivables.refetch()}
+        onRetry={() => receivables.refetch()}
         onOpen={() => navigateTo({ window: 'customers', tab: 'debt' })}
       />
     ),

@@ -61,7 +61,7 @@ export function useWorkspaceMeasures(shown: boolean) {
     ...{ identity, online, sales, orders, stock, receivables, shipping, activity, sources, can },
     attention: attentionSum(sources),
     attentionFailed: asked.some(({ isError }) => isError),
-    refreshAttention: () => void Promise.all(asked.map((query) => query.refetch())),
+    refreshAttention: () => Promise.all(asked.map((query) => query.refetch())),
   }
 }
 

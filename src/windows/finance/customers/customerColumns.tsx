@@ -8,7 +8,9 @@ export const customerColumns: readonly TableColumn<CustomerRecord>[] = [
     header: 'العميل',
     cell: ({ name, city }) => (
       <>
-        <div className="k-cut font-medium">{name}</div>
+        <div className="k-cut font-medium" title={name}>
+          {name}
+        </div>
         <div className="sub k-cut">{city || '—'}</div>
       </>
     ),

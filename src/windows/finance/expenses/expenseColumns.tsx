@@ -13,8 +13,12 @@ export const expenseColumns: readonly TableColumn<ExpenseRecord>[] = [
       <div className="flex items-center gap-2.5">
         <CategoryIcon icon={category_icon} />
         <span className="min-w-0">
-          <span className="k-cut block">{title}</span>
-          <span className="k-cut k-faint block text-2xs leading-[15px]">{base_note || category_label}</span>
+          <span className="k-cut block" title={title}>
+            {title}
+          </span>
+          <span className="k-cut k-faint block text-2xs leading-[15px]" title={base_note}>
+            {base_note || category_label}
+          </span>
         </span>
       </div>
     ),

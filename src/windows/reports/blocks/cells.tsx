@@ -23,7 +23,9 @@ export function EntityLink({ kind, id, children }: EntityLinkProps) {
   const open = () => openReportRecord(kind, id).catch((error) => toast.error(failureMessage(error)))
   return (
     <button type="button" className="k-link text-start" onClick={() => void open()}>
-      {children}
+      <span className="line-clamp-2" title={typeof children === 'string' ? children : undefined}>
+        {children}
+      </span>
     </button>
   )
 }

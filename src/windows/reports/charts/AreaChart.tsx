@@ -1,13 +1,15 @@
 import { type PointerEvent, useId, useMemo, useState } from 'react'
 import { formatNumber } from '../../../format'
 import { ChartFrame } from './ChartFrame'
-import { CHART_WIDTH, type ChartPlot, chartPlot, WIDE_CHART_WIDTH } from './chartScale'
+import { CHART_WIDTH, type ChartPlot, chartPlot, labelWidth, pointedShare, WIDE_CHART_WIDTH } from './chartScale'
 
 export type ChartPoint = { key: string; label: string; value: number }
 
 const MOST_DOTS = 40
 /** Between the last two labels, in units of the drawing. */
-const LABEL_ROOM = 64
+const LABEL_GAP = 10
+/** How far a label may reach out of the drawing. */
+const OVERHANG = 8
 
 type AreaChartProps = { points: readonly ChartPoint[]; label: string; height?: number; wide?: boolean }
 
@@ -25,6 +27,7 @@ export function AreaChart({ points, label, height = 210, wide = false }: AreaCha
       ),
     [points, width, height],
   )
+  const widest = useMemo(() => labelWidth(points.map(({ label }) => label)), [points])
   const x = (index: number) => placeOf(index, points.length, plot)
   const line = points.map(({ value }, index) => `${x(index).toFixed(1)},${plot.y(value).toFixed(1)}`)
   const zero = plot.y(0).toFixed(1)
@@ -32,11 +35,8 @@ export function AreaChart({ points, label, height = 210, wide = false }: AreaCha
 
   function follow(event: PointerEvent<SVGSVGElement>) {
     if (points.length === 0) return
-    const place = event.currentTarget.getBoundingClientRect()
-    const at = ((event.clientX - place.left) / place.width) * plot.width
-    const share = (plot.right - at) / plot.plotWidth
     // On equal distance the earlier one.
-    const nearest = Math.ceil(share * (points.length - 1) - 0.5)
+    const nearest = Math.ceil(pointedShare(event, plot) * (points.length - 1) - 0.5)
     setHovered(Math.min(Math.max(nearest, 0), points.length - 1))
   }
 
@@ -84,8 +84,14 @@ export function AreaChart({ points, label, height = 210, wide = false }: AreaCha
             <circle key={key} cx={x(index)} cy={plot.y(value)} r={index === hovered ? 4.5 : 2.6} />
           ),
       )}
-      {labelled(points.length, plot).map((index) => (
-        <text key={index} x={x(index)} y={plot.labelY} textAnchor="middle" direction="rtl">
+      {labelled(points.length, plot, widest + LABEL_GAP).map((index) => (
+        <text
+          key={index}
+          x={Math.min(x(index), plot.width + OVERHANG - widest / 2)}
+          y={plot.labelY}
+          textAnchor="middle"
+          direction="rtl"
+        >
           {points[index]?.label}
         </text>
       ))}
@@ -97,12 +103,12 @@ const placeOf = (index: number, count: number, { left, right, plotWidth }: Chart
   count === 1 ? left + plotWidth / 2 : right - (index / (count - 1)) * plotWidth
 
 /** Some seven points over the width, and always the last; the one before gives way where both have no room. */
-function labelled(count: number, plot: ChartPlot): number[] {
+function labelled(count: number, plot: ChartPlot, leastRoom: number): number[] {
   const every = Math.max(1, Math.ceil(count / 7))
   const last = count - 1
   const found = Array.from({ length: count }, (_, index) => index).filter((index) => index % every === 0)
   if (found.at(-1) === last) return found
   const before = found.at(-1) ?? 0
   const room = placeOf(before, count, plot) - placeOf(last, count, plot)
-  return [...(room < LABEL_ROOM ? found.slice(0, -1) : found), last].filter((index) => index >= 0)
+  return [...(room < leastRoom ? found.slice(0, -1) : found), last].filter((index) => index >= 0)
 }

@@ -1,3 +1,5 @@
+import type { PointerEvent } from 'react'
+
 /** The first of 1, 2, 2.5, 5 and 10 times a power of ten that is at least the value; 1 when nothing is above 0. */
 export function niceCeiling(value: number): number {
   if (value <= 0) return 1
@@ -55,7 +57,19 @@ export function chartPlot(values: readonly number[], width: number, height: numb
 
 /** As wide as a letter of a label, roughly. */
 const LETTER_WIDTH = 6
+/** In a wide drawing, whose text grows where the window is narrow. */
+const WIDE_LETTER_WIDTH = 9.5
+
+/** How wide the longest of the labels is. */
+export const labelWidth = (labels: readonly string[], isWide = false): number =>
+  (isWide ? WIDE_LETTER_WIDTH : LETTER_WIDTH) * labels.reduce((most, { length }) => Math.max(most, length), 0)
 
 /** How many groups share one label, so that the labels don't run into each other. */
-export const labelStep = (labels: readonly string[], slot: number): number =>
-  Math.max(1, Math.ceil((LETTER_WIDTH * labels.reduce((most, { length }) => Math.max(most, length), 0)) / slot))
+export const labelStep = (labels: readonly string[], slot: number, isWide = false): number =>
+  Math.max(1, Math.ceil(labelWidth(labels, isWide) / slot))
+
+/** The place in a series, from 0 for its start to 1, that the pointer is on. */
+export function pointedShare({ clientX, currentTarget }: PointerEvent<SVGSVGElement>, plot: ChartPlot): number {
+  const { left, width } = currentTarget.getBoundingClientRect()
+  return (plot.right - ((clientX - left) / width) * plot.width) / plot.plotWidth
+}

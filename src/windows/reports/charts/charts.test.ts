@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { chartPlot, compactNumber, labelStep, niceCeiling } from './chartScale'
-import { seriesLabel } from './seriesLabel'
+import { seriesLabel, seriesLabels } from './seriesLabel'
 
 test.each([
   [-5, 1],
@@ -52,3 +52,8 @@ test.each([
   ['2026', '2026'],
   ['فرع الكرادة', 'فرع الكرادة'],
 ])('the key %s reads %s', (key, label) => expect(seriesLabel(key)).toBe(label))
+
+test('days that come twice in a series carry their year', () => {
+  expect(seriesLabels(['2025-12-31', '2026-12-30'])).toEqual(['31 ديسمبر', '30 ديسمبر'])
+  expect(seriesLabels(['2025-12-31', '2026-12-31'])).toEqual(['31 ديسمبر 2025', '31 ديسمبر 2026'])
+})

@@ -9,7 +9,7 @@ import { SegmentedChoice } from '../../../ui/SegmentedChoice'
 import { SectionPanel } from '../blocks/SectionPanel'
 import { AreaChart } from '../charts/AreaChart'
 import { ChartLegend, GroupedBarChart } from '../charts/GroupedBarChart'
-import { seriesLabel } from '../charts/seriesLabel'
+import { seriesLabels } from '../charts/seriesLabel'
 import { dashboardQuery } from '../queries'
 import { AreaPanels } from './AreaPanels'
 import { KpiCard } from './KpiCard'
@@ -27,10 +27,11 @@ type ReportsDashboardProps = { filter: ReportFilter; active: boolean; onOpen: (s
 export function ReportsDashboard({ filter, active, onOpen }: ReportsDashboardProps) {
   const [grain, setGrain] = useState('day')
   const { data, error, isPlaceholderData, refetch } = useQuery({ ...dashboardQuery(filter, grain), enabled: active })
-  const movement = useMemo(
-    () => data?.sales_series.map(({ key, amount }) => ({ key, label: seriesLabel(key), value: amount })) ?? [],
-    [data],
-  )
+  const movement = useMemo(() => {
+    const series = data?.sales_series ?? []
+    const labels = seriesLabels(series.map(({ key }) => key))
+    return series.map(({ key, amount }, index) => ({ key, label: labels[index] ?? key, value: amount }))
+  }, [data])
   if (!data) {
     return error ? <FailedState message={failureMessage(error)} onRetry={() => void refetch()} /> : <Waiting />
   }

@@ -4,7 +4,7 @@ import { MoneyText } from '../blocks/MoneyText'
 import { SectionPanel } from '../blocks/SectionPanel'
 import { SummaryCards } from '../blocks/SummaryCards'
 import { ChartLegend, GroupedBarChart } from '../charts/GroupedBarChart'
-import { seriesLabel } from '../charts/seriesLabel'
+import { seriesLabels } from '../charts/seriesLabel'
 import { OptionChoice } from './OptionChoice'
 import type { SectionProps } from './sectionProps'
 
@@ -16,6 +16,7 @@ const bars = (lines: readonly AmountLine[]) => lines.map((line) => ({ ...line, c
 
 export function CashflowSection({ data, options, setOptions }: SectionProps<'cashflow'>) {
   const { flow, series } = data
+  const labels = seriesLabels(series.map(({ key }) => key))
   const result = [
     { label: 'الرصيد الافتتاحي', value: flow.opening },
     { label: '+ إجمالي التدفقات الداخلة', value: flow.inflow, className: 'k-good' },
@@ -76,9 +77,9 @@ export function CashflowSection({ data, options, setOptions }: SectionProps<'cas
           wide
           label="الداخل والخارج"
           series={SERIES}
-          groups={series.map(({ key, inflow, outflow }) => ({
+          groups={series.map(({ key, inflow, outflow }, index) => ({
             key,
-            label: seriesLabel(key),
+            label: labels[index] ?? key,
             values: [inflow, outflow],
           }))}
         />

@@ -4,7 +4,7 @@ import { MoneyText } from '../blocks/MoneyText'
 import { SectionPanel } from '../blocks/SectionPanel'
 import { SummaryCards } from '../blocks/SummaryCards'
 import { ChartLegend, GroupedBarChart } from '../charts/GroupedBarChart'
-import { seriesLabel } from '../charts/seriesLabel'
+import { seriesLabels } from '../charts/seriesLabel'
 import { OptionChoice } from './OptionChoice'
 import type { SectionProps } from './sectionProps'
 
@@ -49,6 +49,7 @@ const LINES: Line[] = [
 
 export function ProfitSection({ data, options, setOptions }: SectionProps<'profit'>) {
   const { statement, previous, margins, trend } = data
+  const labels = seriesLabels(trend.map(({ key }) => key))
   const lines = LINES.filter(({ optional, amount }) => !optional || amount(statement) !== 0 || amount(previous) !== 0)
   return (
     <>
@@ -118,9 +119,9 @@ export function ProfitSection({ data, options, setOptions }: SectionProps<'profi
           <GroupedBarChart
             label="تطور الإيرادات وصافي الربح"
             series={SERIES}
-            groups={trend.map(({ key, revenue, net_profit }) => ({
+            groups={trend.map(({ key, revenue, net_profit }, index) => ({
               key,
-              label: seriesLabel(key),
+              label: labels[index] ?? key,
               values: [revenue, net_profit],
             }))}
           />

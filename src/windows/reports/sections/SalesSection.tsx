@@ -5,7 +5,7 @@ import { SectionPanel } from '../blocks/SectionPanel'
 import { SummaryCards } from '../blocks/SummaryCards'
 import { AreaChart } from '../charts/AreaChart'
 import { ChangeBadge, gainTone } from '../charts/ChangeBadge'
-import { seriesLabel } from '../charts/seriesLabel'
+import { seriesLabels } from '../charts/seriesLabel'
 import { OptionChoice } from './OptionChoice'
 import { type SectionProps, turnPage } from './sectionProps'
 
@@ -26,6 +26,7 @@ const COLUMNS = invoiceColumns('branch')
 export function SalesSection({ data, options, setOptions }: SectionProps<'sales'>) {
   const { metrics, breakdown, rows, pagination } = data
   const { by = 'day' } = options
+  const labels = seriesLabels(breakdown.rows.map(({ label }) => label))
   return (
     <>
       <SummaryCards
@@ -59,7 +60,11 @@ export function SalesSection({ data, options, setOptions }: SectionProps<'sales'
           <AreaChart
             wide
             label="المبيعات حسب الفترة"
-            points={breakdown.rows.map(({ key, label, amount }) => ({ key, label: seriesLabel(label), value: amount }))}
+            points={breakdown.rows.map(({ key, amount }, index) => ({
+              key,
+              label: labels[index] ?? key,
+              value: amount,
+            }))}
           />
         ) : (
           <BarList rows={breakdown.rows} />

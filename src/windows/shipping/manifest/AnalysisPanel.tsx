@@ -7,6 +7,7 @@ import { LabeledField } from '../../../ui/LabeledField'
 import { NumberInput } from '../../../ui/NumberInput'
 import { SegmentedChoice } from '../../../ui/SegmentedChoice'
 import { SelectField } from '../../../ui/SelectField'
+import { FIGURE_FIELDS } from '../../../ui/useFieldScanner'
 import { formatAmount, SummaryRow } from '../figures'
 import { MissingOrdersCheck } from './MissingOrders'
 import type { OpenManifest } from './useManifest'
@@ -27,7 +28,13 @@ export function AnalysisPanel(props: AnalysisPanelProps) {
   const { open, manifest, counts, money, accounts, onMissing, onCollapse } = props
   const { figures, received } = money
   return (
-    <section className="manifest-panel k-panel" aria-label="لوحة التحليل" data-draft-scope data-own-keys>
+    <section
+      className="manifest-panel k-panel"
+      aria-label="لوحة التحليل"
+      data-draft-scope
+      data-own-keys
+      {...FIGURE_FIELDS}
+    >
       <header>
         <h2 className="k-grow text-md font-semibold">تحليل الكشف</h2>
         <IconButton label="تصغير لوحة التحليل" size="small" onClick={onCollapse}>

@@ -14,7 +14,7 @@ import { FailedState } from '../../../ui/FailedState'
 import { failureMessage } from '../../../ui/failures'
 import { IconButton } from '../../../ui/IconButton'
 import { TabStrip } from '../../../ui/TabStrip'
-import { useBarcodeScanner } from '../../../ui/useBarcodeScanner'
+import { useFieldScanner } from '../../../ui/useFieldScanner'
 import { useStable } from '../../../ui/useStable'
 import { formatAmount, InlineFigure } from '../figures'
 import { allocatedTo } from '../settlement'
@@ -81,7 +81,15 @@ export function ManifestEditor({ id, canApprove, canManage, accounts, onBack }: 
   })
   // Its failure has been told.
   const addCodes = (codes: string[]) => void add(codes).catch(() => {})
-  useBarcodeScanner((code) => addCodes([code]), active && isEditable && dialog === null, SHORTEST_CODE)
+  useFieldScanner(
+    (code) => {
+      grid.current?.focus({ preventScroll: true })
+      addCodes([code])
+    },
+    active && isEditable && dialog === null,
+    money.remember,
+    SHORTEST_CODE,
+  )
 
   const isReadOnly = manifest !== undefined && !isEditable
   // There is no field for codes, or it has just gone with the approval.

@@ -12,6 +12,7 @@ import { IconButton } from '../../../ui/IconButton'
 import { NumberInput } from '../../../ui/NumberInput'
 import { StatusPill } from '../../../ui/StatusPill'
 import { TableCheckbox } from '../../../ui/TableCheckbox'
+import { FIGURE_FIELDS } from '../../../ui/useFieldScanner'
 import { useRowWindow } from '../../../ui/useRowWindow'
 import { MoneyAmount } from '../figures'
 import { SHIPMENT_CLASSES, shipmentClassTooltip } from '../shipmentClasses'
@@ -55,7 +56,7 @@ export function ManifestGrid(props: ManifestGridProps) {
   return (
     <div className="k-panel k-table-panel">
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the table is scrolled and walked through by keyboard */}
-      <section ref={scroll} className="scroll" tabIndex={0} aria-label="طلبات الكشف">
+      <section ref={scroll} className="scroll" tabIndex={0} aria-label="طلبات الكشف" {...FIGURE_FIELDS}>
         <table className="k-table manifest-grid" aria-rowcount={rows.length + 1}>
           <thead>
             <tr>

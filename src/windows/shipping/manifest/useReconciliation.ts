@@ -31,6 +31,12 @@ export function useReconciliation(
       setPartial(on)
       setAllocations(NONE)
     },
+    /** Gives the way back to what is entered now. */
+    remember: () => () => {
+      setReceived(received)
+      setAllocations(allocations)
+      setAccount(account)
+    },
     allocate: (orderId: number, amount: number) => setAllocations((now) => ({ ...now, [String(orderId)]: amount })),
     distribute: () => manifest && setAllocations(distributeReceivedAmount(received, manifest, classOf)),
     canApprove: isEditable && manifest?.ready && !isUnsaved && difference === 0 && (received > 0 || figures.net === 0),

@@ -47,7 +47,7 @@ export function ShippingPartyStatement({ owner, id }: { owner: ShippingParty; id
                 <div>{label}</div>
                 <div className="sub">
                   <span className="k-ltr">{manifest_number}</span> ·{' '}
-                  <span className="k-ltr">{formatDateTime(date)}</span>
+                  <span className="k-ltr whitespace-nowrap">{formatDateTime(date)}</span>
                 </div>
               </td>
               <td className="num">{amountOrDash(line.debit)}</td>

@@ -40,7 +40,8 @@ export function CustomerFileDrawer({ customerId, onClose, onEdit, ...dialogs }: 
       onClose={onClose}
       actions={
         customer && (
-          <IconButton label="تعديل ملف العميل" size="small" onClick={() => onEdit(customer)}>
+          // A form made from an outdated record could never be saved.
+          <IconButton label="تعديل ملف العميل" size="small" disabled={read.isFetching} onClick={() => onEdit(customer)}>
             <SquarePen className="i s" />
           </IconButton>
         )

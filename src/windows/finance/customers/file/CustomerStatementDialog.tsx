@@ -1,5 +1,5 @@
 import { type UseQueryResult, useQuery } from '@tanstack/react-query'
-import { Download, Printer, RefreshCw } from 'lucide-react'
+import { Download, Printer, ReceiptText, RefreshCw } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { type CustomerAccountHistory, type CustomerTransactionsPage, customers } from '../../../../api/kestav/customers'
 import { formatDateTime, formatNumber } from '../../../../format'
@@ -110,6 +110,7 @@ export function CustomerStatementDialog(props: CustomerStatementDialogProps) {
     <FormModal
       wide
       className="customer-statement"
+      icon={ReceiptText}
       title={words.heading}
       label={`${words.title} — ${customerName}`}
       subtitle={`${customerName} · السندات والدفعات والعكس`}

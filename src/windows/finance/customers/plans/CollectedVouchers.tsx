@@ -1,3 +1,4 @@
+import { ConnectionStore } from '../../../../state/connection'
 import { usePermission } from '../../../../state/session'
 import { Money } from '../../../../ui/Money'
 import { openVoucher } from '../handoffs'
@@ -19,6 +20,7 @@ const QUESTION = {
 /** What of the invoice has been collected by vouchers. */
 export function CollectedVouchers({ vouchers, disabled, before, onClose }: CollectedVouchersProps) {
   const canOpen = usePermission('finance.view')
+  const online = ConnectionStore((s) => s.status === 'online')
   return (
     <section className="k-box full" aria-label="سندات التحصيل السابقة">
       <h3 className="pb-1 font-semibold">سندات التحصيل · حصة هذه الفاتورة</h3>
@@ -29,7 +31,7 @@ export function CollectedVouchers({ vouchers, disabled, before, onClose }: Colle
               type="button"
               className="k-pillbtn"
               aria-label={`فتح السند ${number}`}
-              disabled={disabled}
+              disabled={disabled || !online}
               onClick={() =>
                 before(QUESTION, () => {
                   onClose()

@@ -38,8 +38,9 @@ function HoldoutShare({ stored }: { stored: number }) {
   const [share, setShare] = useState(String(stored))
   const save = useWrite({
     send: () => storeAnalytics.setExperiment(Number(share)),
+    // The marks keep "%" behind its number.
     success: (_nothing, { holdout_pct }) =>
-      holdout_pct ? `تجربة التوصيات: ${holdout_pct}% بلا توصيات` : 'أُوقفت التجربة',
+      holdout_pct ? `تجربة التوصيات: \u2066${holdout_pct}%\u2069 بلا توصيات` : 'أُوقفت التجربة',
     refreshes: ['storeAnalytics'],
   })
   return (

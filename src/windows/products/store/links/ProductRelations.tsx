@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { useEffect, useRef, useState } from 'react'
+import { memo, useEffect, useRef, useState } from 'react'
 import { type ProductRelation, type RelationRequest, recommendations } from '../../../../api/kestav/recommendations'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { CheckField } from '../../../../ui/CheckField'
@@ -7,6 +7,7 @@ import { PanelCard } from '../../../../ui/PanelCard'
 import { SelectField } from '../../../../ui/SelectField'
 import { useWrite } from '../../../../ui/useWrite'
 import { type PickedProduct, ProductPicker } from '../../ProductPicker'
+import { LongList } from '../LongList'
 import { PanelStack } from '../PanelStack'
 import { ReadFailure } from '../ReadFailure'
 import { relationsQuery } from './queries'
@@ -99,42 +100,65 @@ export function ProductRelations({ enabled }: { enabled: boolean }) {
       >
         <ReadFailure error={error} />
         {relations?.length === 0 && <p className="k-faint py-1.5">لا علاقات بعد.</p>}
-        <ul aria-label="العلاقات المسجلة">
-          {relations?.map((relation) => (
-            <li
-              key={relation.id}
-              className="flex flex-wrap items-center gap-x-4 gap-y-1 border-line border-t py-1.5 first:border-t-0"
-            >
-              <RelationText relation={relation} />
-              <span className={relation.verified ? 'k-good' : 'k-warn'}>
-                {relation.verified ? 'مؤكدة — تظهر للزبون' : 'غير مؤكدة — مخفية'}
-              </span>
-              <span className="flex gap-1.5">
-                <button
-                  type="button"
-                  className="k-btn sm min-w-24"
-                  disabled={save.isPending}
-                  onClick={() => save.mutate({ ...requestOf(relation), verified: !relation.verified })}
-                >
-                  {relation.verified ? 'إلغاء التأكيد' : 'تأكيد'}
-                </button>
-                <button
-                  type="button"
-                  className="k-btn sm danger-quiet"
-                  aria-label={`حذف علاقة ${relation.target_name}`}
-                  disabled={remove.isPending}
-                  onClick={() => remove.mutate(relation)}
-                >
-                  حذف
-                </button>
-              </span>
-            </li>
-          ))}
-        </ul>
+        {relations && (
+          <RelationList
+            relations={relations}
+            saving={save.isPending}
+            removing={remove.isPending}
+            onSave={save.mutate}
+            onRemove={remove.mutate}
+          />
+        )}
       </PanelCard>
     </PanelStack>
   )
 }
+
+type RelationListProps = {
+  relations: readonly ProductRelation[]
+  saving: boolean
+  removing: boolean
+  onSave: (relation: RelationRequest) => void
+  onRemove: (relation: ProductRelation) => void
+}
+
+/** Drawn apart from the form: there may be thousands, and each key typed there would draw them all again. */
+const RelationList = memo(function RelationList(list: RelationListProps) {
+  return (
+    <LongList label="العلاقات المسجلة" className="-mx-4">
+      {list.relations.map((relation) => (
+        <li
+          key={relation.id}
+          className="flex flex-wrap items-center gap-x-4 gap-y-1 border-line border-t px-4 py-1.5 first:border-t-0"
+        >
+          <RelationText relation={relation} />
+          <span className={relation.verified ? 'k-good' : 'k-warn'}>
+            {relation.verified ? 'مؤكدة — تظهر للزبون' : 'غير مؤكدة — مخفية'}
+          </span>
+          <span className="flex gap-1.5">
+            <button
+              type="button"
+              className="k-btn sm min-w-24"
+              disabled={list.saving}
+              onClick={() => list.onSave({ ...requestOf(relation), verified: !relation.verified })}
+            >
+              {relation.verified ? 'إلغاء التأكيد' : 'تأكيد'}
+            </button>
+            <button
+              type="button"
+              className="k-btn sm danger-quiet"
+              aria-label={`حذف علاقة ${relation.target_name}`}
+              disabled={list.removing}
+              onClick={() => list.onRemove(relation)}
+            >
+              حذف
+            </button>
+          </span>
+        </li>
+      ))}
+    </LongList>
+  )
+})
 
 const requestOf = ({ id: _, source_name: __, target_name: ___, ...relation }: ProductRelation): RelationRequest =>
   relation

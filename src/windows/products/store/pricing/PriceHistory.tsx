@@ -3,6 +3,7 @@ import { formatDateTime, formatNumber } from '../../../../format'
 import { useTimeFormat } from '../../../../state/timeFormat'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { wordLabel } from '../../../../ui/wordLabel'
+import { LongList } from '../LongList'
 import { PanelStack } from '../PanelStack'
 import { PriceChangeSourceLabels } from './pricingWords'
 import { priceHistoryQuery } from './queries'
@@ -14,7 +15,7 @@ export function PriceHistory({ enabled }: { enabled: boolean }) {
     <PanelStack>
       <PanelCard title="آخر تغييرات الأسعار">
         {changes?.length === 0 && <p className="k-faint py-1.5">لا تغييرات بعد</p>}
-        <ul aria-label="آخر تغييرات الأسعار">
+        <LongList label="آخر تغييرات الأسعار">
           {changes?.map((change) => (
             <li
               key={change.id}
@@ -44,7 +45,7 @@ export function PriceHistory({ enabled }: { enabled: boolean }) {
               </time>
             </li>
           ))}
-        </ul>
+        </LongList>
       </PanelCard>
     </PanelStack>
   )

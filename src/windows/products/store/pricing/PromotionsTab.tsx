@@ -10,6 +10,7 @@ import { NumberInput } from '../../../../ui/NumberInput'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { useWrite } from '../../../../ui/useWrite'
 import { type PickedProduct, ProductPicker } from '../../ProductPicker'
+import { LongList } from '../LongList'
 import { PanelStack } from '../PanelStack'
 import { PromotionStatusLabels } from './pricingWords'
 import { promotionTime } from './promotionTime'
@@ -26,11 +27,11 @@ export function PromotionsTab({ enabled }: { enabled: boolean }) {
     <PanelStack>
       <NewPromotion />
       {promotions && promotions.length > 0 && (
-        <ul aria-label="العروض" className="k-panel px-4">
+        <LongList label="العروض" className="k-panel">
           {promotions.map((promotion) => (
             <li
               key={promotion.id}
-              className="flex flex-wrap items-center gap-x-4 gap-y-1 border-line border-t py-2 first:border-t-0"
+              className="flex flex-wrap items-center gap-x-4 gap-y-1 border-line border-t px-4 py-2 first:border-t-0"
             >
               <span className="min-w-60 flex-1">
                 <b>
@@ -58,7 +59,7 @@ export function PromotionsTab({ enabled }: { enabled: boolean }) {
               )}
             </li>
           ))}
-        </ul>
+        </LongList>
       )}
     </PanelStack>
   )
