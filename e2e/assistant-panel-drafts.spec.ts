@@ -47,33 +47,71 @@ test('each kind of draft reaches its form, and nothing is saved', async ({ page,
     }
   }
 
-  await prepare('جهز عميل جديد', 'customer', { name: 'ليث كريم', phone: '07701112233', note: 'جملة' })
+  await prepare('جهز عميل جديد', 'customer', {
+    name: 'ليث كريم',
+    phone: '07701112233',
+    city: 'بابل',
+    address: 'شارع 40',
+    note: 'جملة',
+  })
   await expect(page.getByRole('complementary', { name: 'مساعد كيستاف' })).toBeHidden()
-  await holds(form('إضافة عميل'), { 'اسم العميل': 'ليث كريم', ملاحظات: 'جملة' })
+  await holds(form('إضافة عميل'), {
+    'اسم العميل': 'ليث كريم',
+    'رقم الهاتف': '07701112233',
+    'المحافظة / المدينة': 'بابل',
+    العنوان: 'شارع 40',
+    ملاحظات: 'جملة',
+  })
   await leave(page, form('إضافة عميل'))
 
-  await prepare('جهز مصروف', 'expense', { title: 'وقود', amount: 15_000.6 })
-  await holds(form('إضافة مصروف'), { 'عنوان المصروف': 'وقود', 'مبلغ المصروف': '15,001' })
+  await prepare('جهز مصروف', 'expense', { title: 'وقود', amount: 15_000.6, note: 'للمولدة' })
+  await holds(form('إضافة مصروف'), {
+    'عنوان المصروف': 'وقود',
+    'مبلغ المصروف': '15,001',
+    'ملاحظة (اختياري)': 'للمولدة',
+  })
   await leave(page, form('إضافة مصروف'))
 
-  await prepare('جهز منتج جديد', 'product', { name: 'شاحن سريع', buyPrice: 4_000, salePrice: 6_000 })
-  await holds(form('منتج جديد'), { 'اسم المنتج': 'شاحن سريع', 'سعر البيع': '6,000' })
+  await prepare('جهز منتج جديد', 'product', {
+    name: 'شاحن سريع',
+    sku: 'CH-9',
+    barcode: '62811',
+    description: 'منفذان',
+    buyPrice: 4_000,
+    salePrice: 6_000,
+  })
+  await holds(form('منتج جديد'), {
+    'اسم المنتج': 'شاحن سريع',
+    SKU: 'CH-9',
+    الباركود: '62811',
+    الوصف: 'منفذان',
+    'سعر الشراء': '4,000',
+    'سعر البيع': '6,000',
+  })
   await leave(page, form('منتج جديد'))
 
   await prepare('جهز سند قبض', 'receipt', { amount: 25_000, note: 'دفعة' })
   const voucher = page.locator('[data-window="finance"]').getByRole('complementary')
-  await holds(voucher, { ملاحظات: 'دفعة' })
+  await holds(voucher, { 'المبلغ بالدينار': '25,000', ملاحظات: 'دفعة' })
   await leave(page, voucher)
 
-  await prepare('جهز مورد جديد', 'supplier', { name: 'شركة الرافدين', phone: '07801112233' })
-  await holds(form('إضافة مورد'), { 'اسم المورد': 'شركة الرافدين', الهاتف: '07801112233' })
+  await prepare('جهز مورد جديد', 'supplier', {
+    name: 'شركة الرافدين',
+    phone: '07801112233',
+    phone2: '07901112233',
+    address: 'الكرادة',
+  })
+  await holds(form('إضافة مورد'), {
+    'اسم المورد': 'شركة الرافدين',
+    الهاتف: '07801112233',
+    'هاتف إضافي': '07901112233',
+    العنوان: 'الكرادة',
+  })
   await leave(page, form('إضافة مورد'))
 
-  await prepare('جهز دفعة، ابحث عن مورد', 'supplier_payment', { supplier_id: supplier.id, documentNumber: 'س-٧' }, [
-    'search_supplier',
-    supplier.name,
-  ])
-  await holds(form('تسجيل دفعة للمورد'), { 'رقم السند': 'س-٧' })
+  const payment = { supplier_id: supplier.id, amount: 3_000, documentNumber: 'س-٧', note: 'نقداً' }
+  await prepare('جهز دفعة، ابحث عن مورد', 'supplier_payment', payment, ['search_supplier', supplier.name])
+  await holds(form('تسجيل دفعة للمورد'), { 'مبلغ الدفعة': '3,000', 'رقم السند': 'س-٧', ملاحظات: 'نقداً' })
   await leave(page, form('تسجيل دفعة للمورد'))
 
   const items = [{ product_id: first.id, quantity: 2 }]
@@ -94,6 +132,7 @@ test('each kind of draft reaches its form, and nothing is saved', async ({ page,
 
   await prepare('جهز تحويل منتج', 'transfer', { items, note: 'للمعرض' }, ['search_products', first.sku])
   await expect(form('تحويل مخزون جديد').getByRole('list', { name: 'أصناف التحويل' })).toContainText(first.name)
+  await holds(form('تحويل مخزون جديد'), { 'السبب / الملاحظة *': 'للمعرض' })
   await leave(page, form('تحويل مخزون جديد'))
 
   await prepare('جهز ارجاع طلب رقم', 'return', { order_id: order.id }, ['search_orders', `${order.id}`])

@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { findBrowser } from '../platform/findBrowser'
 import { launchApplication } from '../scripts/launch.mjs'
-import { expect, openWindow, signIn } from './application'
-import { openAssistant, signInWithModel, test } from './assistantDesk'
+import { expect, hold, openWindow, signIn } from './application'
+import { ask, openAssistant, signInWithModel, test } from './assistantDesk'
 import { savedText } from './savedFile'
 import { plainProducts, toastWith } from './till'
 
@@ -64,6 +64,16 @@ test('a conversation is its user’s own: its results open, and it is there agai
   const { name, lines } = await savedText(page, () => panel.getByRole('button', { name: 'تصدير Excel' }).click())
   expect(name).toBe('KESTAV-get_low_stock.csv')
   expect(lines[0]).toBe('"المخزون المنخفض"')
+  // On paper stands the result alone, under its title.
+  await page.evaluate(() => {
+    window.print = () => {}
+  })
+  await panel.getByRole('button', { name: 'طباعة' }).click()
+  await page.emulateMedia({ media: 'print' })
+  await expect(page.getByRole('heading')).toHaveText(['المخزون المنخفض'])
+  await expect(page.getByRole('button')).toHaveCount(0)
+  await page.evaluate(() => window.dispatchEvent(new Event('afterprint')))
+  await page.emulateMedia({ media: null })
   await open.click()
   await expect(page.locator('[data-window="products"]').getByRole('complementary')).toBeVisible()
   await page.keyboard.press('Escape')
@@ -86,18 +96,68 @@ test('a conversation is its user’s own: its results open, and it is there agai
   await expect(panel.getByRole('article')).toHaveCount(0)
 })
 
+test('what went wrong for one user, and the draft that waits, are not the next one’s', async ({
+  page,
+  server,
+  runtime,
+}) => {
+  const [product] = plainProducts(server)
+  if (!product) throw new Error('too few products')
+  await signInWithModel(page, server, runtime)
+  const panel = await openAssistant(page)
+  const question = panel.getByLabel('سؤال مساعد كيستاف')
+  const text = { name: 'f.txt', mimeType: 'text/plain', buffer: Buffer.from('x') }
+  await panel.locator('input[type="file"]').setInputFiles(text)
+  await expect(toastWith(page, 'اختر صورة PNG')).toBeVisible()
+  await panel.getByRole('button', { name: 'اشرح الصفحة / الخطأ' }).click()
+  await expect(question).toHaveValue(/اختر صورة PNG/)
+
+  // The form can't take the draft before the server has named the stock's places.
+  const slow = hold()
+  server.next('/api/v1/desktop/stock-operations/meta', { ...slow, times: 9 })
+  const fields = { items: [{ product_id: product.id, quantity: 1 }], note: 'للمعرض' }
+  runtime.next(
+    { calls: [{ name: 'search_products', arguments: { query: product.sku } }] },
+    { calls: [{ name: 'kestav_prepare', arguments: { kind: 'transfer', title: 'تحويل', fields } }] },
+    { text: ['راجع التحويل.'] },
+  )
+  await ask(page, 'جهز تحويل منتج')
+  await panel.getByRole('button', { name: 'مراجعة في النموذج الأصلي' }).click()
+  await expect(panel).toBeHidden()
+  await signOut(page)
+  server.clearFaults()
+  slow.release()
+
+  await signIn(page, server, 'rusul.m')
+  await openAssistant(page)
+  await panel.getByRole('button', { name: 'اشرح الصفحة / الخطأ' }).click()
+  await expect(question).toHaveValue(/لا يوجد خطأ/)
+  await page.keyboard.press('Escape')
+  const products = await openWindow(page, 'المنتجات', 'إدارة المنتجات')
+  await products.getByRole('tab', { name: 'إدارة المخزون' }).click()
+  const sections = products.getByRole('tablist', { name: 'أقسام إدارة المخزون' })
+  await sections.getByRole('tab', { name: /التحويلات/ }).click()
+  await products.getByRole('button', { name: 'تحويل جديد' }).click()
+  const form = page.getByRole('dialog', { name: 'تحويل مخزون جديد' })
+  await expect(form.getByRole('textbox', { name: /الملاحظة/ })).toHaveValue('')
+})
+
 test('without a model the data search still finds records, and a lost one is explained', async ({ page, server }) => {
   await signIn(page, server, 'zainab.k')
   await openWindow(page, 'العملاء', 'العملاء')
   const panel = await openAssistant(page)
   // The alerts read with the same request.
   await expect(panel.getByRole('region', { name: 'تنبيهات اليوم' })).toBeVisible()
+  // What can be searched comes from the server; who types faster than it answers is searched for all the same.
+  const slow = hold()
+  server.next('/kestav-ai/api/desktop/tools', slow)
   await panel.getByRole('button', { name: 'بحث البيانات' }).click()
+  await page.keyboard.insertText('علي')
+  await page.keyboard.press('Enter')
+  slow.release()
+  await expect(panel.getByRole('button', { name: 'فتح السجل' }).first()).toBeVisible()
   // Today's alerts may still be reading with the same request.
   server.next('/kestav-ai/api/desktop/tool', { before: 500, times: 99 })
-  await page.keyboard.insertText('علي')
-  // What can be searched comes from the server.
-  await expect(panel.getByRole('button', { name: 'بحث', exact: true })).toBeEnabled()
   await page.keyboard.press('Enter')
   await expect(panel.getByRole('alert')).toContainText('تعذر قراءة بيانات كيستاف')
   server.clearFaults()

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './application'
+import { scan } from './gallery'
 
 const CATALOG = '/api/v1/desktop/catalog'
 
@@ -26,7 +27,11 @@ test('a model is found by its number, verified, shown in the store and brought i
   await page.keyboard.type('6251234567890')
   await page.keyboard.press('Enter')
   await expect(window.getByText('لم نجد هذا الباركود')).toBeVisible()
-  // The field waits for the next scan.
+  // Wherever the focus is, the next scan is looked up, and the field waits for one more.
+  await window.getByText('لم نجد هذا الباركود').click()
+  await scan(page, '6251234567891')
+  await expect(window.getByLabel('الباركود أو رقم الموديل')).toHaveValue('6251234567891')
+  await expect(window.getByText('لم نجد هذا الباركود')).toBeVisible()
   await page.keyboard.type('VX-900')
   await page.keyboard.press('Enter')
   await window.getByRole('button', { name: 'راجع واحفظ' }).click()
@@ -42,9 +47,12 @@ test('a model is found by its number, verified, shown in the store and brought i
     verification_status: 'needs_review',
   })
 
-  // What is typed outlives a picture.
+  // What is typed outlives a picture, and another tab pressed by mistake.
   await window.getByLabel('حالة البيانات').selectOption('موثّق')
   await window.getByLabel('الوصف').fill('يصل خلال أسبوع')
+  await window.getByRole('tab', { name: 'طلبات التوفير' }).click()
+  await expect(page.getByText('لديك تغييرات غير محفوظة على هذا الموديل.')).toBeVisible()
+  await page.getByRole('button', { name: 'تراجع' }).click()
   const chooser = page.waitForEvent('filechooser')
   await window.getByRole('button', { name: 'رفع صورة' }).click()
   await (await chooser).setFiles({ name: 'a.png', mimeType: 'image/png', buffer: Buffer.from('png') })
@@ -61,6 +69,17 @@ test('a model is found by its number, verified, shown in the store and brought i
   await expect(page.getByText(/فُعّل في المخزون \(منتج رقم \d+\) بكمية 0/)).toBeVisible()
   await expect(window.getByRole('button', { name: 'إيقاف النشر' })).toHaveCount(0)
   expect(server.company.products.rows.at(-1)).toMatchObject({ name: 'جهاز VX-900', sale_price: 450_000 })
+
+  // Back in the list, the user goes on where he was.
+  await window.getByRole('button', { name: 'رجوع للقائمة' }).click()
+  await window.getByLabel('بحث في الكتالوج').fill('راوتر')
+  const second = window.getByRole('list', { name: 'الموديلات' }).getByRole('button').nth(1)
+  await expect(second).toContainText('راوتر')
+  await second.press('Enter')
+  await expect(name).toBeFocused()
+  await window.getByRole('button', { name: 'رجوع للقائمة' }).click()
+  await expect(window.getByLabel('بحث في الكتالوج')).toHaveValue('راوتر')
+  await expect(second).toBeFocused()
 
   await window.getByRole('tab', { name: 'طلبات التوفير' }).click()
   await expect(window.getByRole('list', { name: 'طلبات توفير من الزبائن' })).toContainText('يفضل الاتصال مساءً')

@@ -78,6 +78,7 @@ test('figures, tasks and the log lead to the exact place; behind a window the ho
   await expect(rows).toHaveCount(30)
   await log.getByRole('button', { name: 'إعادة المحاولة' }).click()
   await expect(rows).toHaveCount(60)
+  await expect(rows.nth(30)).toBeInViewport()
   const texts = await rows.allTextContents()
   expect(new Set(texts).size).toBeGreaterThan(45)
 

@@ -19,7 +19,8 @@ async function signOut(page: Page) {
 async function restart(page: Page) {
   await page.evaluate(() => {
     Object.assign(window, { beforeRestart: true })
-    void kestavDesktop.lifecycle.reload()
+    // After the page has told the host that what was typed is saved: it would ask otherwise.
+    setTimeout(() => void kestavDesktop.lifecycle.reload())
   })
   // While the page is being replaced there is nobody to ask.
   const isOld = () => page.evaluate(() => 'beforeRestart' in window).catch(() => true)

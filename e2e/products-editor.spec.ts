@@ -51,8 +51,9 @@ test('a product with photos and four options is added by keyboard and scanner', 
   await sheet.getByLabel('سعر البيع', { exact: true }).fill('12500')
   await expect(sheet.getByText('الربح 2,500 · 25%')).toBeVisible()
   await sheet.getByLabel('المخزون الافتتاحي').fill('10')
-  await sheet.getByText('التصنيف').click()
+  // The stock just typed stays as it is.
   await scan(page, '6291234567891')
+  await expect(sheet.getByLabel('المخزون الافتتاحي')).toHaveValue('10')
   await expect(sheet.getByLabel('الباركود')).toHaveValue('6291234567891')
   await expect(name).toHaveValue('قميص صيفي')
 

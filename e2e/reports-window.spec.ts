@@ -157,6 +157,16 @@ test('stock is searched once the typing pauses, and a tab keeps its columns unti
   await chart.hover()
   await expect(frame.getByRole('status')).toHaveText(/ 20(19|20) · الداخل: 1,00\d,\d{3} · الخارج: 500,000$/)
   expect(await chart.locator('*').count()).toBeLessThan(100)
+
+  // What can't be read in another branch doesn't leave the last one's figures under its name.
+  server.next(path, { answer: { status: 404 }, times: 9 })
+  await page.getByRole('button', { name: /^نطاق العمل/ }).click()
+  await page.getByRole('option', { name: /^فرع المنصور/ }).click()
+  await expect(frame.getByRole('alert')).toBeVisible()
+  await expect(chart).toBeHidden()
+  server.clearFaults()
+  await reports.button('إعادة المحاولة').click()
+  await expect(chart).toBeVisible()
 })
 
 test.describe('without the right to see the profit', () => {

@@ -82,6 +82,13 @@ test('no class is lost to slow replies, a colleague, a failure or leaving at onc
   expect(server.received(`POST ${path}/selections`)).toHaveLength(tries + 1)
   expect(manifest.classes.has(two)).toBe(false)
 
+  // What is scanned while the amount is being typed is a parcel.
+  const received = frame.getByRole('textbox', { name: 'المبلغ المستلم فعلياً' })
+  await received.fill('250000')
+  await scan(page, String(scanned))
+  await expect(frame.getByText(`موجودة مسبقاً بالكشف: ${scanned}`)).toBeVisible()
+  await expect(received).toHaveValue('250,000')
+
   // Out and in again before the save has ended.
   const last = hold()
   server.next(`POST ${path}/selections`, { wait: last.wait })
@@ -92,6 +99,14 @@ test('no class is lost to slow replies, a colleague, a failure or leaving at onc
   last.release()
   await expect.poll(() => manifest.classes.get(four)).toBe('واصل')
   await expect(classOf(four)).toHaveText('واصل')
+
+  // That save may fail, too: the class waits for him to come back.
+  server.next(`POST ${path}/selections`, { before: 503 })
+  await page.keyboard.press('F4')
+  await frame.getByRole('button', { name: 'كل الكشوف' }).click()
+  await open()
+  await expect.poll(() => manifest.classes.get(one)).toBe('مؤجل')
+  await expect(classOf(one)).toHaveText('مؤجل')
 })
 
 test('a list of 2,000 orders is walked through by keyboard', async ({ page, server }) => {

@@ -47,6 +47,10 @@ test('opposite differences become a draft, and posting puts the cost layers righ
   const draft = page.getByRole('button', { name: 'إنشاء مسودة التحويل للمراجعة' })
   await expect(draft).toBeDisabled()
   await page.getByLabel(/راجعت القرينة/).check()
+  // What was entered stays while the reviewer looks at the rest.
+  await page.getByRole('tab', { name: 'المعلومات والسجل' }).click()
+  await page.getByRole('tab', { name: 'التحليل الذكي' }).click()
+  await expect(page.getByLabel('كمية مسودة التحويل')).toHaveValue('2')
   await draft.click()
   await expect(toastWith(page, 'تم إنشاء مسودة تحويل للمراجعة؛ المخزون لم يتغير')).toBeVisible()
   await expect(page.getByRole('button', { name: /فتح مسودة التحويل/ })).toBeVisible()

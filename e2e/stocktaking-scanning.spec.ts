@@ -77,4 +77,14 @@ test('a count whose answer was lost is sent again as it was and counts once', as
   const saves = server.received(`POST ${commands}`).filter(({ body }) => JSON.stringify(body).includes('save_count'))
   expect(saves).toHaveLength(2)
   expect(saves[0]?.body).toEqual(saves[1]?.body)
+
+  // Taken out of the count, it says so when it is scanned.
+  await shelves.tile(product).getByRole('button', { name: 'التفاصيل' }).click()
+  await page.getByRole('tab', { name: 'المعلومات والسجل' }).click()
+  await page.getByLabel('سبب قرار الجرد').fill('قطع تالفة')
+  await page.getByRole('button', { name: 'استبعاد الصنف بسبب موثق' }).click()
+  await expect(page.getByRole('button', { name: 'إعادة الصنف للجرد' })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await scan(page, product.barcode)
+  await expect(toastWith(page, 'الصنف مستبعد من هذا الجرد')).toBeVisible()
 })

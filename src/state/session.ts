@@ -39,6 +39,9 @@ export const usePermission = (key: Permission): boolean =>
 
 const scopeOf = ({ session }: SessionState) => `${session?.branch?.id} ${session?.branch_scope}`
 
+/** Names the branch that the user works in, or all of them: for the cache keys of what is only true of one scope. */
+export const useScope = (): string => SessionStore(scopeOf)
+
 /** Windows stay open when the user goes on in another branch: what was chosen in the last one is let go here. */
 export function useScopeChange(onChange: () => void): void {
   const change = useEffectEvent(onChange)

@@ -17,7 +17,7 @@ test.each([
 test.each([
   { text: 'الطلب #48215 من 2026-12-24', parts: ['#48215', '2026-12-24'] },
   { text: 'اتصل على 0770 123 4567.', parts: ['0770 123 4567'] },
-  { text: 'الرصيد -5,000 د.ع، 3-5 قطع', parts: ['-5,000'] },
+  { text: 'الرصيد -5,000 د.ع (-20)، 3-5 قطع', parts: ['-5,000', '-20'] },
 ])('$parts keep their direction in a sentence', ({ text, parts }) => {
   const drawn = [Sentence({ text })].flat() as (string | { props: { children: string } })[]
   expect(drawn.flatMap((part) => (typeof part === 'string' ? [] : [part.props.children]))).toEqual(parts)

@@ -17,12 +17,11 @@ export interface PrintedDocument {
   totals?: readonly (readonly [label: string, value: Value])[]
 }
 
-/** Among Arabic words the minus would move behind the number. */
+/** Among Arabic words the "#" would move behind its number. */
 const LEFT_TO_RIGHT = '\u200e'
-const numeral = (value: number) => `${value < 0 ? LEFT_TO_RIGHT : ''}${value.toLocaleString('en-US')}`
 
 const html = (value: Value) =>
-  (typeof value === 'number' ? numeral(value) : value)
+  (typeof value === 'number' ? value.toLocaleString('en-US') : value.replace(/(?<=\s)#\d/g, `${LEFT_TO_RIGHT}$&`))
     .replaceAll('&', '&amp;')
     .replaceAll('<', '&lt;')
     .replaceAll('>', '&gt;')
@@ -45,9 +44,9 @@ th, td { border-bottom: 1px solid #d9d6e4; padding: 6px 8px; text-align: start }
 
 function article(company: string, { title, follows, facts = [], table, totals = [] }: PrintedDocument) {
   const pairs = (values: typeof facts) =>
-    values.map(([label, value]) => `<dt>${html(label)}</dt><dd>${html(value)}</dd>`).join('')
+    values.map(([label, value]) => `<dt>${html(label)}</dt><dd><bdi>${html(value)}</bdi></dd>`).join('')
   const cells = (values: readonly Value[], tag: string) =>
-    `<tr>${values.map((value) => `<${tag}>${html(value)}</${tag}>`).join('')}</tr>`
+    `<tr>${values.map((value) => `<${tag}><bdi>${html(value)}</bdi></${tag}>`).join('')}</tr>`
   const head = follows
     ? `<article class="follows"><h1>${html(title)}</h1>`
     : `<article><h1>${html(title)}</h1><div>${html(company)}</div>`

@@ -145,10 +145,11 @@ export function inventory(call: Call, scope: Scope) {
   )
   const label = (type: string) => MOVEMENT_LABELS[type] ?? type
   const typed = query.text('search')
+  const searched = new Set(findProducts(company.products.rows, typed))
 
   const lists = {
     stock: () =>
-      paged(call, findProducts(company.products.rows, typed), (product) => {
+      paged(call, [...searched], (product) => {
         const pieces = quantityOf(product, branchId)
         return {
           product_id: product.id,
@@ -169,29 +170,37 @@ export function inventory(call: Call, scope: Scope) {
         return { product_id, name, quantity: pieces, threshold, shortage: Math.max(0, threshold - pieces) }
       }),
     stagnant: () =>
-      paged(call, idle, ({ product, last, days, value }) => ({
-        id: product.id,
-        name: product.name,
-        quantity: quantityOf(product, branchId),
-        value,
-        days,
-        last_sale: last ? businessDate(last) : null,
-      })),
+      paged(
+        call,
+        idle.filter(({ product }) => searched.has(product)),
+        ({ product, last, days, value }) => ({
+          id: product.id,
+          name: product.name,
+          quantity: quantityOf(product, branchId),
+          value,
+          days,
+          last_sale: last ? businessDate(last) : null,
+        }),
+      ),
     movements: () =>
-      paged(call, moved.toReversed(), (movement) => {
-        const product = company.products.get(movement.product_id)
-        return {
-          id: movement.id,
-          date: businessDate(movement.at),
-          product_id: product.id,
-          product: product.name,
-          type: label(movement.type),
-          direction: movement.change > 0 ? 'in' : 'out',
-          quantity: Math.abs(movement.change),
-          value: Math.abs(movement.change) * product.buy_price,
-          source: movement.description,
-        }
-      }),
+      paged(
+        call,
+        moved.filter(({ product_id }) => searched.has(company.products.get(product_id))).toReversed(),
+        (movement) => {
+          const product = company.products.get(movement.product_id)
+          return {
+            id: movement.id,
+            date: businessDate(movement.at),
+            product_id: product.id,
+            product: product.name,
+            type: label(movement.type),
+            direction: movement.change > 0 ? 'in' : 'out',
+            quantity: Math.abs(movement.change),
+            value: Math.abs(movement.change) * product.buy_price,
+            source: movement.description,
+          }
+        },
+      ),
   }
   return {
     tab,

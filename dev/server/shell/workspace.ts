@@ -42,6 +42,7 @@ function shipping(call: Call) {
 interface Kind {
   title: string
   window: string
+  tab?: string
   needs: Permission
   /** What the entry is about, when it is not the record that it was booked for. */
   record?: (company: Company, id: number) => { id?: number; userId?: number | null }
@@ -63,7 +64,12 @@ const KINDS: Record<string, Kind> = {
   },
   expense: { title: 'مصروف', window: 'expenses', needs: 'view_expenses' },
   voucher: { title: 'سند مالي', window: 'finance', needs: 'finance.view' },
-  shipping_settlement: { title: 'تسوية شحن', window: 'shipping', needs: 'can_see_shipping' },
+  shipping_settlement: {
+    title: 'تسوية شحن',
+    window: 'shipping',
+    tab: 'executed-manifests',
+    needs: 'can_see_shipping',
+  },
   payroll_payment: { title: 'صرف راتب', window: 'employees', needs: 'hr.payroll.view', record: () => ({}) },
 }
 
@@ -91,7 +97,7 @@ function activity(call: Call) {
       title: kind.title,
       actor: company.userName(userId),
       at: entry.at,
-      target: { window: kind.window, ...(entityId && { entityId }) },
+      target: { window: kind.window, tab: kind.tab, ...(entityId && { entityId }) },
       deleted: isDeleted(source),
     })
   }

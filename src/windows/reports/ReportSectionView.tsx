@@ -3,6 +3,7 @@ import { ArrowRight } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { ReportSection } from '../../../shared/reports'
 import type { ReportFilter, ReportOptions, ReportPagination, SectionReports } from '../../api/kestav/reports'
+import { useScope } from '../../state/session'
 import { FailedState } from '../../ui/FailedState'
 import { failureMessage } from '../../ui/failures'
 import type { Icon } from '../../ui/icon'
@@ -25,7 +26,7 @@ type ReportSectionViewProps<Section extends ReportSection> = {
 export function ReportSectionView<Section extends ReportSection>(props: ReportSectionViewProps<Section>) {
   const { section, filter, options, onOptions, active, onBack } = props
   const { data, error, isFetching, isPlaceholderData, refetch } = useQuery({
-    ...sectionQuery(section, filter, options),
+    ...sectionQuery(useScope(), section, filter, options),
     enabled: active,
   })
   const setOptions = (change: ReportOptions) => onOptions({ ...options, ...change })

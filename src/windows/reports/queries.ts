@@ -12,20 +12,22 @@ export const metaQuery = queryOptions({
   staleTime: META_STALE_MS,
 })
 
-export const dashboardQuery = (filter: ReportFilter, grain: string) =>
+/** The scope stands in the keys: one branch's figures are never taken for another's, even when the new ones fail. */
+export const dashboardQuery = (scope: string, filter: ReportFilter, grain: string) =>
   queryOptions({
-    queryKey: ['reports', 'dashboard', filter, grain],
+    queryKey: ['reports', 'dashboard', scope, filter, grain],
     queryFn: () => reports.dashboard(filter, grain),
     staleTime: FIGURES_STALE_MS,
   })
 
 export const sectionQuery = <Section extends ReportSection>(
+  scope: string,
   section: Section,
   filter: ReportFilter,
   options: ReportOptions,
 ) =>
   queryOptions({
-    queryKey: ['reports', 'section', section, filter, options],
+    queryKey: ['reports', 'section', scope, section, filter, options],
     queryFn: () => reports.section(section, filter, { pageSize: PAGE_SIZE, ...options }),
     staleTime: FIGURES_STALE_MS,
   })

@@ -100,24 +100,24 @@ export function ShippingOverview({ active, onOpenManifest, onTab }: ShippingOver
       </div>
       <div className="shipping-panels">
         <PanelCard title="كشوف تسوية بانتظار الاعتماد">
-          {open.error && !open.data ? (
-            <p className="k-bad py-3">{failureMessage(open.error)}</p>
+          {open.data ? (
+            <CompactManifestList rows={open.data.slice(0, LISTED_MANIFESTS)} onOpen={onOpenManifest} />
           ) : (
-            <CompactManifestList rows={open.data?.slice(0, LISTED_MANIFESTS) ?? []} onOpen={onOpenManifest} />
+            <Awaited error={open.error} />
           )}
         </PanelCard>
         <PanelCard title="أعلى المستحقات حسب الشركة">
-          {carriers.error && !carriers.data ? (
-            <p className="k-bad py-3">{failureMessage(carriers.error)}</p>
-          ) : (
-            <HighestDues carriers={carriers.data ?? []} />
-          )}
+          {carriers.data ? <HighestDues carriers={carriers.data} /> : <Awaited error={carriers.error} />}
         </PanelCard>
         <OverduePanel active={active} onOpenManifest={onOpenManifest} onShowReturns={() => onTab('returns')} />
       </div>
     </>
   )
 }
+
+const Awaited = ({ error }: { error: Error | null }) => (
+  <p className={error ? 'k-bad py-3' : 'k-soft py-3'}>{error ? failureMessage(error) : 'جارٍ التحميل…'}</p>
+)
 
 function HighestDues({ carriers }: { carriers: readonly CarrierRow[] }) {
   const highest = carriers.toSorted((a, b) => b.due - a.due).slice(0, LISTED_CARRIERS)

@@ -24,7 +24,7 @@ import {
   useAuditSession,
   useAuditSessions,
 } from './queries'
-import { ReviewSheet } from './ReviewSheet'
+import { type ReviewEntry, ReviewSheet } from './ReviewSheet'
 import { SessionCount } from './SessionCount'
 import { SessionHistory } from './SessionHistory'
 import { SiteLinkSheet } from './SiteLinkSheet'
@@ -56,6 +56,7 @@ export function AuditWorkspace(props: AuditWorkspaceProps) {
   const [history, setHistory] = useState({ page: 1, pageSize: 25 })
   const [place, setPlace] = useState<LinePlace>({ location: '', filter: 'all', page: 1, pageSize: 25 })
   const [sheet, setSheet] = useState<Sheet | null>(null)
+  const [review, setReview] = useState<ReviewEntry>({ note: '', checksValuation: false })
   const closeSheet = () => setSheet(null)
   const movePlace = (change: Partial<LinePlace>) => setPlace((place) => ({ ...place, page: 1, ...change }))
   const showsHistory = view === 'history' || sessionId === null
@@ -253,6 +254,8 @@ export function AuditWorkspace(props: AuditWorkspaceProps) {
           <ReviewSheet
             open={sheet === 'review'}
             onClose={closeSheet}
+            entry={review}
+            onEntry={setReview}
             {...{ scope, session, can, commands, locked, settled }}
             onCommand={send}
           />

@@ -1,11 +1,6 @@
 import { SearchCheck } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type {
-  AuditInvestigation,
-  AuditLineDetails,
-  AuditReceipt,
-  AuditReference,
-} from '../../../../shared/inventoryAudit'
+import type { AuditInvestigation, AuditLineDetails, AuditReference } from '../../../../shared/inventoryAudit'
 import { isDesktop } from '../../../api/bridge'
 import { formatNumber } from '../../../format'
 import { WindowStore } from '../../../state/windows'
@@ -17,17 +12,12 @@ import { Figures } from './Figures'
 import { type LineTab, locationName } from './lineTab'
 import { ReasonField } from './ReasonField'
 import { SourceLink } from './SourceLink'
-import { TransferDraft } from './TransferDraft'
+import { TransferDraft, type TransferForm } from './TransferDraft'
 
-type LineAnalysisProps = LineTab & {
-  details: AuditLineDetails | undefined
-  /** The transfer that was drafted from here. */
-  draft: AuditReceipt | null
-  onDraft: (draft: AuditReceipt) => void
-}
+type LineAnalysisProps = LineTab & TransferForm & { details: AuditLineDetails | undefined }
 
 /** What the count says, what may explain it, and the reviewer's answer. */
-export function LineAnalysis({ details, draft, onDraft, ...tab }: LineAnalysisProps) {
+export function LineAnalysis({ details, transfer, onTransfer, ...tab }: LineAnalysisProps) {
   const { session, line, can, busy, onCommand } = tab
   const investigation = details?.investigation
   const isReviewed = session.status === 'counting' || session.status === 'pending_review'
@@ -75,7 +65,7 @@ export function LineAnalysis({ details, draft, onDraft, ...tab }: LineAnalysisPr
         <p className="k-soft">شغّل فحص الأدلة لعرض المقارنة والحركات والمستندات المتاحة.</p>
       )}
       {drafts && investigation && (
-        <TransferDraft {...tab} investigation={investigation} draft={draft} onDraft={onDraft} />
+        <TransferDraft {...tab} investigation={investigation} {...{ transfer, onTransfer }} />
       )}
       {investigation && (
         <Section title="نطاق الفحص">

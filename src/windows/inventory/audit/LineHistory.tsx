@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import type { AuditHistoryPage } from '../../../../shared/inventoryAudit'
 import { formatDateTime, formatNumber } from '../../../format'
 import { useTimeFormat } from '../../../state/timeFormat'
@@ -10,10 +9,9 @@ import { ReasonField } from './ReasonField'
 const HISTORY_PAGE = 30
 
 /** What the product is, who did what with its count, and taking it out of the count. */
-export function LineHistory(props: LineTab) {
-  const { scope, session, line, can, busy, reason, onReason, onCommand } = props
+export function LineHistory(props: LineTab & { page: number; onPage: (page: number) => void }) {
+  const { scope, session, line, can, busy, reason, onReason, onCommand, page, onPage } = props
   useTimeFormat()
-  const [page, setPage] = useState(1)
   const { data: history } = useAuditHistory(scope, session.id, line.id, page)
   const { product, id: line_id, version } = line
   const decides = can('inventory.audit.review') && session.status === 'counting'
@@ -61,7 +59,7 @@ export function LineHistory(props: LineTab) {
             ))}
           </ul>
           <nav className="flex items-center justify-center gap-3" aria-label="صفحات السجل">
-            <button type="button" className="k-btn sm" disabled={page === 1} onClick={() => setPage(page - 1)}>
+            <button type="button" className="k-btn sm" disabled={page === 1} onClick={() => onPage(page - 1)}>
               الأحدث
             </button>
             {page}
@@ -69,7 +67,7 @@ export function LineHistory(props: LineTab) {
               type="button"
               className="k-btn sm"
               disabled={page * HISTORY_PAGE >= history.total}
-              onClick={() => setPage(page + 1)}
+              onClick={() => onPage(page + 1)}
             >
               الأقدم
             </button>

@@ -52,6 +52,11 @@ export function NewAuditSheet({ open, onClose, error, busy, offline, ...props }:
       }
     >
       <AuditProblem message={error} />
+      {props.frozen && !busy && (
+        <p className="k-note" data-tone="warning" role="status">
+          النتيجة غير مؤكدة؛ أعد نفس الطلب قبل إنشاء طلب بديل.
+        </p>
+      )}
       <LabeledField label="عنوان اختياري">
         <input
           className="k-input"

@@ -20,7 +20,12 @@ const EXPORTS: { format: ReportExportRequest['format']; label: string; icon: typ
   { format: 'xlsx', label: 'تصدير Excel', icon: FileSpreadsheet },
 ]
 
+/** What the reviewer has entered; it stays when another session is opened. */
+export type ReviewEntry = { note: string; checksValuation: boolean }
+
 type ReviewSheetProps = {
+  entry: ReviewEntry
+  onEntry: (entry: ReviewEntry) => void
   open: boolean
   onClose: () => void
   scope: string
@@ -35,12 +40,11 @@ type ReviewSheetProps = {
 
 /** The results of a session, and the steps from the last count to the changed stock. */
 export function ReviewSheet(props: ReviewSheetProps) {
-  const { open, onClose, scope, session, can, commands, locked, settled, onCommand } = props
+  const { entry, onEntry, open, onClose, scope, session, can, commands, locked, settled, onCommand } = props
   const { status, version, stats } = session
   const disabled = locked || !settled
-  const [note, setNote] = useState('')
-  const reason = note
-  const hasReason = note.trim() !== ''
+  const { note: reason, checksValuation } = entry
+  const hasReason = reason.trim() !== ''
 
   const [acceptsPartial, setAcceptsPartial] = useState(false)
   useEffect(() => {
@@ -48,7 +52,6 @@ export function ReviewSheet(props: ReviewSheetProps) {
   }, [open])
   const isPartial = status === 'counting' && stats.uncounted > 0
 
-  const [checksValuation, setChecksValuation] = useState(false)
   const offersValuation =
     session.ledger_kind === 'branch' &&
     status !== 'posted' &&
@@ -69,6 +72,8 @@ export function ReviewSheet(props: ReviewSheetProps) {
     onCommand({ action: 'post', version, ...layers })
   }
   const mayPost = can('inventory.audit.system') && can('edit_current_stock') && can('finance.approve')
+  // A new check may still say the same as the one that was agreed to.
+  const awaitsCheck = reconciled !== null && valuation.isFetching
 
   return (
     <AuditSheet
@@ -103,7 +108,7 @@ export function ReviewSheet(props: ReviewSheetProps) {
               <button
                 type="button"
                 className="k-btn form primary wide"
-                disabled={disabled || !mayPost || (reconciles && (valuation.isFetching || !hasReason))}
+                disabled={disabled || !mayPost || awaitsCheck || (reconciles && !hasReason)}
                 onClick={post}
               >
                 ترحيل التسويات المعتمدة
@@ -161,7 +166,9 @@ export function ReviewSheet(props: ReviewSheetProps) {
               type="button"
               className="k-btn sm"
               disabled={disabled || valuation.isFetching}
-              onClick={() => (checksValuation ? void valuation.refetch() : setChecksValuation(true))}
+              onClick={() =>
+                checksValuation ? void valuation.refetch() : onEntry({ ...entry, checksValuation: true })
+              }
             >
               فحص مطابقة طبقات التكلفة
             </button>
@@ -228,9 +235,9 @@ export function ReviewSheet(props: ReviewSheetProps) {
             rows={3}
             maxLength={2_000}
             placeholder="ملاحظة المراجعة / سبب إعادة فتح العد"
-            value={note}
+            value={reason}
             disabled={disabled}
-            onChange={(event) => setNote(event.target.value)}
+            onChange={(event) => onEntry({ ...entry, note: event.target.value })}
           />
           <FeatureExplainer
             label="شرح الاعتماد والترحيل"

@@ -1,5 +1,8 @@
 import type { AuditLine } from '../../../../shared/inventoryAudit'
+import { joinClasses } from '../../../ui/classes'
 import { failureMessage } from '../../../ui/failures'
+import { StatusPill } from '../../../ui/StatusPill'
+import { AUDIT_STATUS_LABELS, auditStatusTone } from './auditWords'
 import { LineProduct } from './LineProduct'
 import { useAuditSearch } from './queries'
 
@@ -37,13 +40,18 @@ export function SearchResults(props: SearchResultsProps) {
           <button
             key={line.id}
             type="button"
-            className="k-item disabled:opacity-45"
-            disabled={disabled}
+            // Why an excluded one can't be chosen has to stay readable.
+            className={joinClasses('k-item', !line.excluded && 'disabled:opacity-45')}
+            disabled={disabled || line.excluded}
             onClick={() => onChoose(line)}
           >
             <span className="k-grow">
               <LineProduct line={line} serverUrl={serverUrl} size={40} place={placeOf(line)}>
-                {line.counted_quantity !== null && <span className="k-link text-xs">موجود بالجرد؛ تعديل</span>}
+                {line.excluded ? (
+                  <StatusPill label={AUDIT_STATUS_LABELS.excluded} tone={auditStatusTone('excluded')} />
+                ) : (
+                  line.counted_quantity !== null && <span className="k-link text-xs">موجود بالجرد؛ تعديل</span>
+                )}
               </LineProduct>
             </span>
           </button>

@@ -147,6 +147,7 @@ export function useCounting({ commands, session, location, can, locked, closeCam
     const [line] = matches
     if (!line) return leaveToUser('الكود غير موجود ضمن موقع الجرد')
     if (matches.length > 1 || total !== 1) return leaveToUser('اختر المقاس أو المتغير المطلوب من نتائج البحث')
+    if (line.excluded) return leaveToUser('الصنف مستبعد من هذا الجرد')
     if (scanMode === 'select') {
       closeCamera()
       return open(line, 'search')

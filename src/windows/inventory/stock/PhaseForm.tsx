@@ -10,7 +10,6 @@ import { ShippingIcon } from '../../../ui/icon'
 import { LabeledField } from '../../../ui/LabeledField'
 import { NumberInput } from '../../../ui/NumberInput'
 import { SelectField, type SelectOption } from '../../../ui/SelectField'
-import { useTransfer } from './queries'
 import { StockOperationDialog } from './StockOperationDialog'
 import type { StockFormProps } from './StockOperationForm'
 import { TRANSFER_PHASE_TEXTS } from './stockWords'
@@ -25,18 +24,13 @@ const FATES: SelectOption<Fate>[] = [
 
 type PhaseFormProps = StockFormProps & { phase: TransferPhase; document: StockTransferDetail }
 
-/** One step of a transfer. It is sent for the transfer as it was when the form opened. */
+/** One step of a transfer. It is sent for the transfer as the form shows it. */
 export function PhaseForm({ meta: _, phase, document: opened, onClose, ...form }: PhaseFormProps) {
-  const operation = useStockOperation(form)
   const [document, setDocument] = useState(opened)
-  const { data: current } = useTransfer(
-    form.scope,
-    { kind: opened.ledger_kind, document: 'transfers', id: opened.id },
-    form.active,
-  )
-  // Refused because someone else was faster: the next attempt is for what the form shows from now on.
-  const isRefused = operation.write.isError && !operation.isSaved
-  if (isRefused && current && current.revision !== document.revision) setDocument(current)
+  const operation = useStockOperation({
+    ...form,
+    reread: async () => setDocument(await stockOperations.transfer(opened.ledger_kind, opened.id)),
+  })
   const { title, explanation } = TRANSFER_PHASE_TEXTS[phase]
   const { id, ledger_kind, revision, lines } = document
   /** By line; what isn't in here is as the form proposes it. */

@@ -1,6 +1,7 @@
 import { BellRing } from 'lucide-react'
 import { useState } from 'react'
 import { type StockRow, stockOperations } from '../../../api/kestav/stockOperations'
+import { formatNumber } from '../../../format'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { LabeledField } from '../../../ui/LabeledField'
 import { NumberInput } from '../../../ui/NumberInput'
@@ -11,10 +12,19 @@ import { useStockOperation } from './useStockOperation'
 
 /** When an option has to be ordered for one place, and up to how many. */
 export function RuleForm({ meta, row, onClose, ...form }: StockFormProps & { row: StockRow }) {
-  const operation = useStockOperation(form)
-  const [minimum, setMinimum] = useState(row.minimum)
-  const [target, setTarget] = useState(row.target)
-  const { location_key, product_id, variant_name, rule_version } = row
+  const [item, setItem] = useState(row)
+  const { location_key, product_id, variant_name, rule_version } = item
+  const operation = useStockOperation({
+    ...form,
+    reread: async () => setItem(await stockOperations.item(meta.kind, location_key, product_id, variant_name)),
+  })
+  /** Null: as the rule has it. */
+  const [typedMinimum, setMinimum] = useState<number | null>(null)
+  const [typedTarget, setTarget] = useState<number | null>(null)
+  const minimum = typedMinimum ?? item.minimum
+  const target = typedTarget ?? item.target
+  const savedNow = (pieces: number) =>
+    rule_version === row.rule_version ? undefined : `المحفوظ الآن ${formatNumber(pieces)}`
   return (
     <StockOperationDialog
       operation={operation}
@@ -22,19 +32,19 @@ export function RuleForm({ meta, row, onClose, ...form }: StockFormProps & { row
       line="حد خاص بهذا الموقع وخيار الصنف؛ ما يغيّر الكمية."
       icon={BellRing}
       problem={target < minimum ? 'الرصيد المستهدف لا يقل عن حد إعادة الطلب.' : null}
-      touched={minimum !== row.minimum || target !== row.target}
+      touched={minimum !== item.minimum || target !== item.target}
       build={(head) => {
         const rule = { location_key, product_id, variant_name, minimum, target, rule_version }
         return () => stockOperations.rule(meta.kind, { ...head, ...rule })
       }}
       onClose={onClose}
     >
-      <StockItemCard item={row} />
+      <StockItemCard item={item} />
       <div className="grid grid-cols-2 gap-4">
-        <LabeledField label="حد إعادة الطلب" required>
+        <LabeledField label="حد إعادة الطلب" required hint={savedNow(item.minimum)}>
           <NumberInput label="حد إعادة الطلب" value={minimum} onChange={setMinimum} />
         </LabeledField>
-        <LabeledField label="الرصيد المستهدف" required>
+        <LabeledField label="الرصيد المستهدف" required hint={savedNow(item.target)}>
           <NumberInput label="الرصيد المستهدف" value={target} onChange={setTarget} />
         </LabeledField>
       </div>

@@ -87,15 +87,25 @@ type StorageLocationFormProps = StorageFormProps & {
 }
 
 export function StorageLocationForm({ place, edited, onClose, onSaved }: StorageLocationFormProps) {
-  const request = useStorageRequest({ success: 'تم حفظ المخزن', onSaved })
-  const [initial] = useState(() => ({
-    name: edited?.name ?? '',
-    code: edited?.code ?? '',
-    kind: edited && edited.kind !== 'main' ? edited.kind : ('storage' as StoragePlaceKind),
-    is_active: edited?.is_active ?? true,
-  }))
-  const [values, setValues] = useState(initial)
-  const change = (edit: Partial<typeof initial>) => setValues((now) => ({ ...now, ...edit }))
+  const [saved, setSaved] = useState(edited)
+  const request = useStorageRequest({
+    success: 'تم حفظ المخزن',
+    onSaved,
+    async reread() {
+      const { places } = await stockStorageApi.meta()
+      setSaved((now) => places.find(({ id }) => id !== null && id === now?.id) ?? now)
+    },
+  })
+  const initial = {
+    name: saved?.name ?? '',
+    code: saved?.code ?? '',
+    kind: saved && saved.kind !== 'main' ? saved.kind : ('storage' as StoragePlaceKind),
+    is_active: saved?.is_active ?? true,
+  }
+  /** The rest stays as somebody else may have saved it meanwhile. */
+  const [edits, setEdits] = useState<Partial<typeof initial>>({})
+  const change = (edit: typeof edits) => setEdits((now) => ({ ...now, ...edit }))
+  const values = { ...initial, ...edits }
   const { name, code, kind, is_active } = values
   return (
     <StorageDialog
@@ -110,8 +120,8 @@ export function StorageLocationForm({ place, edited, onClose, onSaved }: Storage
         request.write.mutate((operation_id) => {
           const fields = { branch_id: place.branch_id, code: code.trim(), name: name.trim(), kind, is_active }
           const body = { operation_id, ...fields }
-          return edited?.id
-            ? () => stockStorageApi.updateLocation(edited.id as number, { ...body, revision: edited.revision })
+          return saved?.id
+            ? () => stockStorageApi.updateLocation(saved.id as number, { ...body, revision: saved.revision })
             : () => stockStorageApi.createLocation(body)
         })
       }
@@ -151,9 +161,13 @@ type StorageTransferFormProps = StorageFormProps & {
 
 /** Pieces of one place for another of the same branch, as a draft: nothing has moved yet. */
 export function StorageTransferForm({ place, row, places, onClose, onSaved }: StorageTransferFormProps) {
+  const { product_id, variant_name } = row
+  const [movable, setMovable] = useState(row.movable)
   const request = useStorageRequest({
     success: 'حُفظت مسودة التحويل؛ أرسل القطع من السند بعد مغادرتها المصدر',
     onSaved,
+    reread: async () =>
+      setMovable((await stockStorageApi.item(place.branch_id, product_id, variant_name, place.id)).movable),
   })
   const targets = places.filter(
     ({ branch_id, is_active, key }) => branch_id === place.branch_id && is_active && key !== place.key,
@@ -164,8 +178,8 @@ export function StorageTransferForm({ place, row, places, onClose, onSaved }: St
   const to = targets.find(({ key }) => key === target)
   const problem = !to
     ? 'اختر المخزن المقصود.'
-    : quantity < 1 || quantity > row.movable
-      ? `كمية القطع من 1 إلى ${formatNumber(row.movable)}.`
+    : quantity < 1 || quantity > movable
+      ? `كمية القطع من 1 إلى ${formatNumber(movable)}.`
       : !reason.trim()
         ? 'اكتب سبب النقل.'
         : null
@@ -180,7 +194,6 @@ export function StorageTransferForm({ place, row, places, onClose, onSaved }: St
       touched={reason !== '' || quantity !== 1}
       onSubmit={() =>
         request.write.mutate((operation_id) => {
-          const { product_id, variant_name } = row
           const way = { from_location_id: place.id, to_location_id: to?.id ?? null }
           const body = { branch_id: place.branch_id, product_id, variant_name, quantity, ...way, reason: reason.trim() }
           return () => stockStorageApi.createTransfer({ operation_id, ...body })
@@ -191,10 +204,10 @@ export function StorageTransferForm({ place, row, places, onClose, onSaved }: St
       <div className="k-box">
         <b className="font-semibold">{row.name}</b>
         <p className="k-soft">
-          <bdi dir="ltr">{row.sku}</bdi> · {optionOrNone(row.variant_name)}
+          <bdi dir="ltr">{row.sku}</bdi> · {optionOrNone(variant_name)}
         </p>
         <p className="num">
-          المصدر: {place.name} · قابل للنقل {formatNumber(row.movable)}
+          المصدر: {place.name} · قابل للنقل {formatNumber(movable)}
         </p>
       </div>
       <div className="grid grid-cols-2 gap-4">

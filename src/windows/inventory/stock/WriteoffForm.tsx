@@ -118,8 +118,17 @@ export function WriteoffForm({ meta, row, onClose, ...form }: StockFormProps & {
 }
 
 /** Takes a write-off back that was booked by mistake. */
-export function ReversalForm({ meta, document, onClose, ...form }: StockFormProps & { document: StockWriteoff }) {
-  const operation = useStockOperation(form)
+export function ReversalForm({
+  meta,
+  document: opened,
+  onClose,
+  ...form
+}: StockFormProps & { document: StockWriteoff }) {
+  const [document, setDocument] = useState(opened)
+  const operation = useStockOperation({
+    ...form,
+    reread: async () => setDocument(await stockOperations.writeoff(opened.id)),
+  })
   const [business_date] = useState(meta.today)
   const { id, location_key, revision } = document
   return (

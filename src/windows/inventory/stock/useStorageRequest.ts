@@ -6,13 +6,18 @@ import { STOCK_FAMILIES } from './queries'
 
 type StorageRequest = { key: string; send: () => Promise<StorageCommandResult> }
 
-type StorageRequestOptions = { success: string; onSaved: (result: StorageCommandResult) => void }
+type StorageRequestOptions = {
+  success: string
+  onSaved: (result: StorageCommandResult) => void
+  /** Reads again what the request is for: it may have been refused because somebody else was faster. */
+  reread?: () => Promise<void>
+}
 
 /**
  * A form's request is fixed with its first attempt. Only when the host says that it keeps nothing of it may the form be
  * changed, and then it is another request with a number of its own.
  */
-export function useStorageRequest({ success, onSaved }: StorageRequestOptions) {
+export function useStorageRequest({ success, onSaved, reread }: StorageRequestOptions) {
   const [frozen, setFrozen] = useState<StorageRequest | null>(null)
   /** The host could not say what it keeps. */
   const [isUnread, setUnread] = useState(false)
@@ -26,7 +31,11 @@ export function useStorageRequest({ success, onSaved }: StorageRequestOptions) {
         return await request.send()
       } catch (error) {
         const saved = await stockOperations.pending().catch(() => null)
-        if (saved?.available && saved.items.every(({ key }) => key !== request.key)) setFrozen(null)
+        if (saved?.available && saved.items.every(({ key }) => key !== request.key)) {
+          // What can't be read now stays as it is shown; another refusal reads it again.
+          await reread?.().catch(() => undefined)
+          setFrozen(null)
+        }
         setUnread(saved === null)
         throw error
       }

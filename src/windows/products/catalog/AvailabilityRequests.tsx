@@ -8,7 +8,7 @@ import { availabilityRequestsQuery } from './queries'
 /** Customers who want to be called when a model can be had. */
 export function AvailabilityRequests({ enabled }: { enabled: boolean }) {
   useTimeFormat()
-  const { data: requests, isFetching, refetch } = useQuery({ ...availabilityRequestsQuery, enabled })
+  const { data: requests, isPending, isFetching, refetch } = useQuery({ ...availabilityRequestsQuery, enabled })
   return (
     <PanelCard
       className="min-h-0 overflow-auto"
@@ -21,6 +21,7 @@ export function AvailabilityRequests({ enabled }: { enabled: boolean }) {
       }
     >
       <p className="k-soft pb-2">ليست طلبات شراء: زبون طلب موديلاً غير متوفر ليُتصل به بالسعر والموعد.</p>
+      {isPending && <div className="k-bar my-3" />}
       {requests?.length === 0 && <p className="k-faint pb-2">لا طلبات بعد</p>}
       <ul aria-label="طلبات توفير من الزبائن">
         {requests?.map(({ id, product, customer_name, phone, city, created_at, note }) => (

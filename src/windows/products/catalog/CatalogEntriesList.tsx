@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
-import { useState } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import type { CatalogEntry } from '../../../api/kestav/catalog'
 import { formatNumber } from '../../../format'
 import { EmptyState } from '../../../ui/EmptyState'
@@ -8,11 +8,22 @@ import { failureMessage } from '../../../ui/failures'
 import { SearchField } from '../../../ui/SearchField'
 import { catalogEntriesQuery } from './queries'
 
-type CatalogEntriesListProps = { enabled: boolean; onOpen: (id: number) => void; onCreate: () => void }
+type CatalogEntriesListProps = {
+  enabled: boolean
+  search: string
+  onSearch: (search: string) => void
+  /** The entry from which the user comes back. */
+  leftId?: number
+  onOpen: (id: number) => void
+  onCreate: () => void
+}
 
-export function CatalogEntriesList({ enabled, onOpen, onCreate }: CatalogEntriesListProps) {
-  const [search, setSearch] = useState('')
+export function CatalogEntriesList(props: CatalogEntriesListProps) {
+  const { enabled, search, onSearch, leftId, onOpen, onCreate } = props
   const { data, error, isFetching } = useQuery({ ...catalogEntriesQuery(search), enabled })
+  const left = useRef<HTMLButtonElement>(null)
+  // He goes on with the next one.
+  useLayoutEffect(() => left.current?.focus(), [])
   return (
     <>
       <div className="k-toolbar">
@@ -20,7 +31,7 @@ export function CatalogEntriesList({ enabled, onOpen, onCreate }: CatalogEntries
           label="بحث في الكتالوج"
           placeholder="اسم، علامة، موديل أو باركود"
           value={search}
-          onChange={setSearch}
+          onChange={onSearch}
           busy={isFetching && search !== ''}
         />
         <button type="button" className="k-btn primary" onClick={onCreate}>
@@ -39,6 +50,7 @@ export function CatalogEntriesList({ enabled, onOpen, onCreate }: CatalogEntries
           {data?.rows.map((entry) => (
             <li key={entry.id} className="border-line border-b last:border-b-0">
               <button
+                ref={entry.id === leftId ? left : undefined}
                 type="button"
                 className="flex w-full items-center gap-4 px-4 py-2 text-start hover:bg-raised"
                 onClick={() => onOpen(entry.id)}

@@ -16,6 +16,7 @@ export function CatalogImages({ entry: { id, media } }: { entry: CatalogEntry })
   const act = useWrite({
     send: ({ image, action }: { image: number; action: CatalogMediaAction }) => catalog.mediaAction(id, image, action),
     refreshes: ['catalog'],
+    endsRefreshed: true,
   })
   const upload = useWrite({
     send: async (file: File) => catalog.uploadImage(id, await readUpload(file)),

@@ -17,11 +17,13 @@ export function CatalogListing({ entry: { id, listing } }: { entry: CatalogEntry
     send: (publish: boolean) => catalog.listing(id, { publish, policy: 'request' }),
     success: (published) => (published ? 'نُشر في المتجر بطلب التوفير' : 'أُوقف النشر'),
     refreshes: ['catalog'],
+    endsRefreshed: true,
   })
   const activate = useWrite({
     send: () => catalog.activate(id, price, isShownAtPos),
     success: (_nothing, { product_id }) => `فُعّل في المخزون (منتج رقم ${product_id}) بكمية 0`,
     refreshes: ['catalog', 'products', 'pos'],
+    endsRefreshed: true,
   })
   return (
     <div data-draft-scope>

@@ -1,18 +1,25 @@
 import { useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { type CatalogLookupResult, catalog } from '../../../api/kestav/catalog'
 import { BusyButton } from '../../../ui/BusyButton'
 import { failureMessage } from '../../../ui/failures'
 import { PanelCard } from '../../../ui/PanelCard'
 import { SearchField } from '../../../ui/SearchField'
+import { useBarcodeScanner } from '../../../ui/useBarcodeScanner'
+import { isWindowInFront } from '../windowInFront'
 import type { CatalogEntryPrefill } from './entryForm'
 import { anyText, isBarcode } from './lookupText'
 
 const SHORTEST = 3
 
-type CatalogSmartAddProps = { onCreate: (prefill: CatalogEntryPrefill) => void; onOpen: (id: number) => void }
+type CatalogSmartAddProps = {
+  active: boolean
+  onCreate: (prefill: CatalogEntryPrefill) => void
+  onOpen: (id: number) => void
+}
 
 /** Looks a scanned or typed code up wherever it may be known, before anybody types a model in. */
-export function CatalogSmartAdd({ onCreate, onOpen }: CatalogSmartAddProps) {
+export function CatalogSmartAdd({ active, onCreate, onOpen }: CatalogSmartAddProps) {
   const [text, setText] = useState('')
   const lookup = useLookup()
   const field = useRef<HTMLInputElement>(null)
@@ -20,12 +27,17 @@ export function CatalogSmartAdd({ onCreate, onOpen }: CatalogSmartAddProps) {
   const code = text.trim()
   const start = (prefill: CatalogEntryPrefill) => onCreate({ ...prefill, verification_status: 'needs_review' })
 
-  function search() {
-    if (code.length < SHORTEST || lookup.isRunning) return
-    void lookup.run(code)
+  function search(wanted: string) {
+    if (wanted.length < SHORTEST || lookup.isRunning) return
+    void lookup.run(wanted)
     // The next scan takes its place.
     field.current?.select()
   }
+  useBarcodeScanner((scanned) => {
+    if (!isWindowInFront() || lookup.isRunning) return
+    flushSync(() => setText(scanned))
+    search(scanned)
+  }, active)
   return (
     <div className="grid min-h-0 flex-1 content-start gap-2.5 overflow-auto p-px">
       <PanelCard title="إضافة منتج ذكي">
@@ -38,14 +50,14 @@ export function CatalogSmartAdd({ onCreate, onOpen }: CatalogSmartAddProps) {
             scanner
             value={text}
             onChange={setText}
-            onSubmit={search}
+            onSubmit={() => search(code)}
           />
           <BusyButton
             className="k-btn primary"
             busy={lookup.isRunning}
             busyLabel="جارٍ البحث…"
             disabled={code.length < SHORTEST}
-            onClick={search}
+            onClick={() => search(code)}
           >
             بحث
           </BusyButton>
@@ -163,7 +175,7 @@ function LookupResult({
               <div key={index} className={rowClass}>
                 <span>
                   {`${name} · ${anyText(candidate.provider)}`}
-                  {confidence && ` (${confidence}%)`}
+                  {confidence && ` (\u2066${confidence}%\u2069)`}
                 </span>
                 <button
                   type="button"

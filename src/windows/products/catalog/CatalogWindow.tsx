@@ -5,6 +5,7 @@ import { catalog } from '../../../api/kestav/catalog'
 import { SessionStore } from '../../../state/session'
 import { WindowStore } from '../../../state/windows'
 import { BusyButton } from '../../../ui/BusyButton'
+import { ConfirmDialog } from '../../../ui/ConfirmDialog'
 import { PanelCard } from '../../../ui/PanelCard'
 import { TabStrip } from '../../../ui/TabStrip'
 import { useWrite } from '../../../ui/useWrite'
@@ -40,11 +41,25 @@ export function CatalogWindow() {
   const [tab, setTab] = useState<CatalogTab>('entries')
   const [entry, setEntry] = useState<OpenEntry | null>(null)
   const openings = useRef(0)
+  const [search, setSearch] = useState('')
+  const [leftId, setLeftId] = useState<number>()
+  const [isUnsaved, setUnsaved] = useState(false)
+  /** Where the user wants to go from an entry with unsaved changes. */
+  const [wantedTab, setWantedTab] = useState<CatalogTab | null>(null)
 
   function openCatalogEntry(id: number | null, prefill?: CatalogEntryPrefill) {
     setEntry({ id, prefill, opening: ++openings.current })
     setTab('entries')
   }
+  function show(next: CatalogTab) {
+    setWantedTab(null)
+    // Back from an entry the list is as it was; another tab's begins anew.
+    setLeftId(next === tab ? (entry?.id ?? undefined) : undefined)
+    if (next !== tab) setSearch('')
+    setEntry(null)
+    setTab(next)
+  }
+  const leaveFor = (next: CatalogTab) => (isUnsaved ? setWantedTab(next) : show(next))
   if (isAdmin && settings && !settings.catalog_layer) {
     return (
       <div className="k-frame-body">
@@ -54,32 +69,46 @@ export function CatalogWindow() {
   }
   return (
     <div className="k-frame-body">
-      <TabStrip
-        label="أقسام الكتالوج"
-        tabs={TABS}
-        value={tab}
-        onChange={(next) => {
-          setTab(next)
-          setEntry(null)
-        }}
-      />
+      <TabStrip label="أقسام الكتالوج" tabs={TABS} value={tab} onChange={leaveFor} />
       {tab === 'entries' &&
         (entry ? (
           <CatalogEntryEditor
             key={entry.opening}
             entryId={entry.id}
             prefill={entry.prefill}
-            onClose={() => setEntry(null)}
+            onClose={() => leaveFor('entries')}
+            onUnsavedChange={setUnsaved}
             onSaved={(id) => setEntry((now) => (now?.opening === entry.opening ? { ...now, id } : now))}
           />
         ) : (
-          <CatalogEntriesList enabled={active} onOpen={openCatalogEntry} onCreate={() => openCatalogEntry(null)} />
+          <CatalogEntriesList
+            enabled={active}
+            search={search}
+            onSearch={setSearch}
+            leftId={leftId}
+            onOpen={openCatalogEntry}
+            onCreate={() => openCatalogEntry(null)}
+          />
         ))}
       {tab === 'smart' && (
-        <CatalogSmartAdd onOpen={openCatalogEntry} onCreate={(prefill) => openCatalogEntry(null, prefill)} />
+        <CatalogSmartAdd
+          active={active}
+          onOpen={openCatalogEntry}
+          onCreate={(prefill) => openCatalogEntry(null, prefill)}
+        />
       )}
       {tab === 'import' && <CatalogImport onOpen={openCatalogEntry} />}
       {tab === 'requests' && <AvailabilityRequests enabled={active} />}
+      <ConfirmDialog
+        open={wantedTab !== null}
+        title="تجاهل التغييرات؟"
+        message="لديك تغييرات غير محفوظة على هذا الموديل."
+        confirmLabel="تجاهل وإغلاق"
+        tone="danger"
+        busy={false}
+        onConfirm={() => wantedTab && show(wantedTab)}
+        onClose={() => setWantedTab(null)}
+      />
     </div>
   )
 }

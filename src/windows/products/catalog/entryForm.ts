@@ -51,6 +51,9 @@ export const formToEntry = (form: EntryForm): CatalogEntryFields => ({
   attributes: textToAttributes(form.attributes),
 })
 
+export const isSameEntry = (one: EntryForm, other: EntryForm): boolean =>
+  (Object.keys(one) as (keyof EntryForm)[]).every((field) => one[field] === other[field])
+
 /** A form and what it was filled with last. */
 export type FilledForm = { filled: EntryForm; form: EntryForm }
 

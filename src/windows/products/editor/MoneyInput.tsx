@@ -1,10 +1,11 @@
 import type { ComponentProps } from 'react'
 import { NumberInput } from '../../../ui/NumberInput'
+import { FIGURE_FIELDS } from '../../../ui/useFieldScanner'
 
 /** A whole number of dinars, with the unit beside it. */
 export const MoneyInput = (props: ComponentProps<typeof NumberInput>) => (
   <span className="k-money-field">
-    <NumberInput {...props} />
+    <NumberInput {...FIGURE_FIELDS} {...props} />
     <span className="unit" aria-hidden="true">
       د.ع
     </span>

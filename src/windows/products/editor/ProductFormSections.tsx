@@ -3,6 +3,7 @@ import { formatNumber } from '../../../format'
 import { usePermission } from '../../../state/session'
 import { NumberInput } from '../../../ui/NumberInput'
 import { SettingsSwitch } from '../../../ui/settingsBlocks'
+import { FIGURE_FIELDS } from '../../../ui/useFieldScanner'
 import { MoneyInput } from './MoneyInput'
 import { ProductFormField } from './ProductFormField'
 import { ProductFormSection } from './ProductFormSection'
@@ -80,6 +81,7 @@ export function ProductFormSections({ editor, categories, brands, serverUrl }: P
           </ProductFormField>
           <ProductFormField label="أدنى مخزون" hint="للتنبيه">
             <NumberInput
+              {...FIGURE_FIELDS}
               label="أدنى مخزون"
               maxLength={9}
               value={form.lowStock}
@@ -239,6 +241,7 @@ function ProductStock({ editor }: { editor: ProductEditing }) {
     return (
       <ProductFormField label="المخزون الافتتاحي" hint="يُسجَّل لفرعك الحالي">
         <NumberInput
+          {...FIGURE_FIELDS}
           label="المخزون الافتتاحي"
           maxLength={9}
           value={form.openingStock}

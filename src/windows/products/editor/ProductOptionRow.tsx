@@ -7,6 +7,7 @@ import { FileButton } from '../../../ui/FileButton'
 import { IconButton } from '../../../ui/IconButton'
 import { SelectField } from '../../../ui/SelectField'
 import { selectOnFocus } from '../../../ui/selectOnFocus'
+import { FIGURE_FIELDS } from '../../../ui/useFieldScanner'
 import { ProductFormField } from './ProductFormField'
 import type { ProductOptionsEditorProps } from './ProductOptionsEditor'
 import { PRODUCT_IMAGE_TYPES } from './productImages'
@@ -124,6 +125,7 @@ const WholeNumber = ({ caption, label, value, onChange, ...input }: WholeNumberP
   <label className="k-field">
     <span className="cap text-xs">{caption}</span>
     <input
+      {...FIGURE_FIELDS}
       {...input}
       ref={refuseOtherCharacters}
       className="k-input num"

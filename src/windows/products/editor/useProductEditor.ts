@@ -135,6 +135,10 @@ export function useProductEditor({ target, sheet, isGone, onClose, onFocusName, 
     change: useStable((edit: Partial<ProductForm>) => {
       if (!running.current) setDraft((now) => ({ ...now, form: { ...now.form, ...edit } }))
     }),
+    /** The way back to what the form holds now. */
+    remember: () => () => {
+      if (!running.current) setDraft((now) => ({ ...now, form, options }))
+    },
     changeOptions(next: ProductOptions | null) {
       if (running.current) return
       images.keepPhotosOf(next?.rows.map(({ name }) => name) ?? [])

@@ -3,6 +3,7 @@ import { openReportRecord, type ReportRecordKind } from '../../../api/kestav/rep
 import { formatDateTime, formatNumber } from '../../../format'
 import { toast } from '../../../state/toasts'
 import { failureMessage } from '../../../ui/failures'
+import { Sentence } from '../../../ui/Sentence'
 import { MoneyText } from './MoneyText'
 import type { ReportColumn } from './ReportTable'
 
@@ -13,6 +14,13 @@ export const formatCell = (value: string | number | null | undefined): string =>
 /** A date, code or phone: read from the left also between Arabic words. */
 export const LatinText = ({ children }: { children: string | null | undefined }) => (
   <span className="k-ltr">{children || '—'}</span>
+)
+
+/** What a booking refers to: a code, or Arabic words with a number among them. Either is read from its own side. */
+export const ReferenceText = ({ children }: { children: string }) => (
+  <bdi>
+    <Sentence text={children || '—'} />
+  </bdi>
 )
 
 type EntityLinkProps = { kind: ReportRecordKind; id: number | null | undefined; children: ReactNode }
@@ -70,5 +78,9 @@ export const textColumn = <Row,>(
   id: field,
   header,
   width: look?.width,
-  cell: (row) => <span className={look?.className}>{(row[field] as string | null) || '—'}</span>,
+  cell: (row) => (
+    <span className={look?.className}>
+      <Sentence text={(row[field] as string | null) || '—'} />
+    </span>
+  ),
 })

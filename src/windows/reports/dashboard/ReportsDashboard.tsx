@@ -3,6 +3,7 @@ import { ChartColumn, ChartLine, Info } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { ReportSection } from '../../../../shared/reports'
 import type { ReportFilter } from '../../../api/kestav/reports'
+import { useScope } from '../../../state/session'
 import { FailedState } from '../../../ui/FailedState'
 import { failureMessage } from '../../../ui/failures'
 import { SegmentedChoice } from '../../../ui/SegmentedChoice'
@@ -26,7 +27,10 @@ type ReportsDashboardProps = { filter: ReportFilter; active: boolean; onOpen: (s
 /** Where the company stands, with the way into each section. */
 export function ReportsDashboard({ filter, active, onOpen }: ReportsDashboardProps) {
   const [grain, setGrain] = useState('day')
-  const { data, error, isPlaceholderData, refetch } = useQuery({ ...dashboardQuery(filter, grain), enabled: active })
+  const { data, error, isPlaceholderData, refetch } = useQuery({
+    ...dashboardQuery(useScope(), filter, grain),
+    enabled: active,
+  })
   const movement = useMemo(() => {
     const series = data?.sales_series ?? []
     const labels = seriesLabels(series.map(({ key }) => key))

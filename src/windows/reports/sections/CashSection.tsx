@@ -1,5 +1,6 @@
 import type { SectionReports } from '../../../api/kestav/reports'
-import { dateColumn, EntityLink, LatinText, moneyColumn, textColumn } from '../blocks/cells'
+import { Sentence } from '../../../ui/Sentence'
+import { dateColumn, EntityLink, LatinText, moneyColumn, ReferenceText, textColumn } from '../blocks/cells'
 import { MoneyText } from '../blocks/MoneyText'
 import { type ReportColumn, ReportTable } from '../blocks/ReportTable'
 import { SectionPanel } from '../blocks/SectionPanel'
@@ -33,7 +34,7 @@ const MOVEMENT_COLUMNS: ReportColumn<Movement>[] = [
         </EntityLink>
       ) : (
         <span className="k-faint">
-          <LatinText>{reference}</LatinText>
+          <ReferenceText>{reference}</ReferenceText>
         </span>
       ),
   },
@@ -42,7 +43,7 @@ const MOVEMENT_COLUMNS: ReportColumn<Movement>[] = [
     header: 'البيان',
     cell: ({ reason, description }) => (
       <span className="two" title={description}>
-        {reason}
+        <Sentence text={reason} />
       </span>
     ),
   },

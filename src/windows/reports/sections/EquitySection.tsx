@@ -1,12 +1,10 @@
 import type { ReactNode } from 'react'
 import { joinClasses } from '../../../ui/classes'
+import { Sentence } from '../../../ui/Sentence'
 import { MoneyText } from '../blocks/MoneyText'
 import { SectionPanel } from '../blocks/SectionPanel'
 import { SummaryCards } from '../blocks/SummaryCards'
 import type { SectionProps } from './sectionProps'
-
-/** Among Arabic words a minus would move behind its number. */
-const withSigns = (text: string) => text.replace(/(?<!\d)-\d[\d,.]*/g, '\u2066$&\u2069')
 
 const sign = (amount: number) => (amount >= 0 ? 'good' : 'bad')
 
@@ -30,7 +28,9 @@ export function EquitySection({ data: { position, profit, bridge, cash, summary 
       <SectionPanel title="باختصار">
         <ul className="report-summary" aria-label="ملخص أين ذهبت الأرباح">
           {summary.map((text) => (
-            <li key={text}>• {withSigns(text)}</li>
+            <li key={text}>
+              • <Sentence text={text} />
+            </li>
           ))}
         </ul>
       </SectionPanel>

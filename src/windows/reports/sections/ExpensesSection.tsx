@@ -1,4 +1,5 @@
 import type { SectionReports } from '../../../api/kestav/reports'
+import { Sentence } from '../../../ui/Sentence'
 import { BarList } from '../blocks/BarList'
 import { dateColumn, moneyColumn, textColumn } from '../blocks/cells'
 import { type ReportColumn, ReportTable } from '../blocks/ReportTable'
@@ -25,7 +26,7 @@ const COLUMNS: ReportColumn<SectionReports['expenses']['rows'][number]>[] = [
     width: '20%',
     cell: ({ description }) => (
       <span className="two" title={description}>
-        {description || '—'}
+        <Sentence text={description || '—'} />
       </span>
     ),
   },

@@ -1,5 +1,5 @@
 import type { SectionReports } from '../../../api/kestav/reports'
-import { EntityLink, formatCell, LatinText } from '../blocks/cells'
+import { EntityLink, formatCell, LatinText, ReferenceText } from '../blocks/cells'
 import { MoneyText } from '../blocks/MoneyText'
 import type { ReportColumn } from '../blocks/ReportTable'
 
@@ -79,6 +79,10 @@ export const INVENTORY_COLUMNS: Record<Report['tab'], Column[]> = {
     },
     text('quantity', 'الكمية'),
     money('value', 'القيمة'),
-    latin('source', 'المصدر'),
+    {
+      id: 'source',
+      header: 'المصدر',
+      cell: ({ source }) => <ReferenceText>{formatCell(source)}</ReferenceText>,
+    },
   ],
 }

@@ -105,8 +105,11 @@ const Difference = ({ amount }: { amount: number }) => (
 const MAX_NOTES = 30
 
 /** What the server has found; it hasn't seen what is not saved yet. */
-function AnalystNotes({ manifest: { issues, blocking }, isUnsaved }: { manifest: ManifestDetail; isUnsaved: boolean }) {
+function AnalystNotes({ manifest, isUnsaved }: { manifest: ManifestDetail; isUnsaved: boolean }) {
+  const { kind, executed, issues, blocking } = manifest
   const notes = [...blocking.filter(({ order_id }) => order_id === null), ...issues]
+  // An approved list, or one that only says who has the parcels, isn't waiting for any amount.
+  if (!notes.length && (executed || kind !== 'settlement')) return null
   return (
     <div>
       <h3 className="text-xs font-semibold text-ink-faint">ملاحظات المحلل</h3>
