@@ -109,9 +109,9 @@ test('each kind of draft reaches its form, and nothing is saved', async ({ page,
   })
   await leave(page, form('إضافة مورد'))
 
-  const payment = { supplier_id: supplier.id, amount: 3_000, documentNumber: 'س-٧', note: 'نقداً' }
+  const payment = { supplier_id: supplier.id, amount: 300, documentNumber: 'س-٧', note: 'نقداً' }
   await prepare('جهز دفعة، ابحث عن مورد', 'supplier_payment', payment, ['search_supplier', supplier.name])
-  await holds(form('تسجيل دفعة للمورد'), { 'مبلغ الدفعة': '3,000', 'رقم السند': 'س-٧', ملاحظات: 'نقداً' })
+  await holds(form('تسجيل دفعة للمورد'), { 'مبلغ الدفعة': '300', 'رقم السند': 'س-٧', ملاحظات: 'نقداً' })
   await leave(page, form('تسجيل دفعة للمورد'))
 
   const items = [{ product_id: first.id, quantity: 2 }]
@@ -132,7 +132,7 @@ test('each kind of draft reaches its form, and nothing is saved', async ({ page,
 
   await prepare('جهز تحويل منتج', 'transfer', { items, note: 'للمعرض' }, ['search_products', first.sku])
   await expect(form('تحويل مخزون جديد').getByRole('list', { name: 'أصناف التحويل' })).toContainText(first.name)
-  await holds(form('تحويل مخزون جديد'), { 'السبب / الملاحظة *': 'للمعرض' })
+  await holds(form('تحويل مخزون جديد'), { 'السبب / الملاحظة': 'للمعرض' })
   await leave(page, form('تحويل مخزون جديد'))
 
   await prepare('جهز ارجاع طلب رقم', 'return', { order_id: order.id }, ['search_orders', `${order.id}`])

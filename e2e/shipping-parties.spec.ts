@@ -27,8 +27,8 @@ test('an agent entered twice is merged, and settles what he reported from his ph
   const settlement = shippingOf(company).manifests.rows.at(-1)
   const receipt = `SR-${String(settlement?.id).padStart(5, '0')}`
 
+  // His file is still open behind the settlement.
   await frame.getByRole('button', { name: 'كل الكشوف' }).click()
-  await frame.getByRole('row').filter({ hasText: agent.name }).first().click()
   await profile.getByRole('tab', { name: 'كشف الحساب' }).click()
   await expect(profile.getByText('الرصيد بذمتهم').locator('..')).toContainText(
     money(balanceOf(server, { type: 'agent', id: agent.id })),
@@ -67,4 +67,40 @@ test("a carrier's terms are kept while they are typed, and saved for the next se
   await profile.getByRole('button', { name: 'حفظ الإعدادات' }).click()
   await expect(page.getByText('حُفظت إعدادات الشركة')).toBeVisible()
   expect(shippingOf(server.company).terms.get(carrier.id)).toMatchObject({ return_fee: 1_500, payment_method: 'bank' })
+})
+
+test.describe('at the orders desk', () => {
+  test.use({ user: 'noor.s' })
+
+  test('a settlement whose answer is lost is looked for, and who may only look changes nothing', async ({
+    page,
+    server,
+  }) => {
+    const { frame, section } = await openShipping(page)
+    await frame.getByRole('button', { name: 'كشف تسوية جديد' }).click()
+    const form = page.getByRole('dialog', { name: 'كشف تسوية جديد' })
+    await form.getByLabel('رقم كشف الشركة (اختياري)').fill('2026-77')
+    server.next('POST /api/v1/desktop/shipping-center/manifests', { after: 'drop' })
+    await form.getByRole('button', { name: 'إنشاء وفتح الكشف' }).click()
+    await expect(form.getByText(/راجع القائمة قبل إعادة الحفظ/)).toBeVisible()
+    await form.getByRole('button', { name: 'إلغاء' }).click()
+    await page.getByRole('button', { name: 'إغلاق دون حفظ' }).click()
+
+    server.company.userNamed('noor.s').overrides.set('can_manage_shipping', 'deny')
+    await frame.getByRole('button', { name: 'تحديث' }).click()
+    await expect(frame.getByRole('button', { name: 'كشف تسوية جديد' })).toBeHidden()
+    await section('الكشوف')
+    const search = frame.getByRole('searchbox')
+    await search.fill('2026-77')
+    await expect(frame.getByRole('row')).toHaveCount(2)
+    await frame.getByRole('row').last().click()
+    await expect(frame.getByRole('region', { name: 'طلبات الكشف' })).toBeFocused()
+    await expect(frame.getByLabel('رقم الطلب أو البوليصة')).toHaveCount(0)
+    await frame.getByRole('button', { name: 'كل الكشوف' }).click()
+    await expect(search).toHaveValue('2026-77')
+    await section('شركات النقل')
+    await frame.getByRole('row').last().click()
+    await frame.getByRole('tab', { name: 'الإعدادات' }).click()
+    await expect(frame.getByRole('textbox', { name: 'أجرة المرتجع' })).toBeDisabled()
+  })
 })

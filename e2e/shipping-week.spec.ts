@@ -23,6 +23,8 @@ test('a week with a carrier: 300 parcels handed over, settled in part, three of 
   await handover.getByLabel('شركة النقل').selectOption(carrier.name)
   await paste(handover.getByLabel(/^امسح باركود/), numbers.join('\n'))
   await expect(handover.getByText('300 طلب')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog', { name: 'طلبات لم تُسلَّم بعد' }).getByRole('button', { name: 'تراجع' }).click()
   await handover.getByRole('button', { name: 'إنشاء كشف التسليم' }).click()
   await expect(handover).toBeHidden()
   // Ten days go by.

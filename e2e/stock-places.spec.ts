@@ -1,5 +1,5 @@
 import { expect, test } from './application'
-import { confirmOperation, openStock } from './stockDesk'
+import { colleagueOf, confirmOperation, openStock } from './stockDesk'
 import { inStock, plainProducts, toastWith } from './till'
 
 test.use({ serverOptions: { products: 60, orders: 20 } })
@@ -28,6 +28,15 @@ test('a wholesale warehouse is opened, filled from another one, and keeps its ow
   await confirmOperation(rule, 'تأكيد وحفظ')
   await expect(rule.getByRole('alert')).toContainText('لا يقل عن حد إعادة الطلب')
   await rule.getByRole('textbox', { name: 'الرصيد المستهدف' }).fill('6000')
+  // Somebody else was faster: refused once, and then sent for the rule as it is by now.
+  const colleague = colleagueOf(server)
+  const { locations } = await colleague.read('/meta?kind=warehouse')
+  const { items } = await colleague.read(`/stocks?kind=warehouse&location=${locations[0].key}&q=${product.sku}`)
+  const { location_key, product_id, variant_name, rule_version } = items[0]
+  const changed = { location_key, product_id, variant_name, rule_version, minimum: 3, target: 8 }
+  await colleague.send('/warehouse/rules', { reason: 'من الهاتف', ...changed })
+  await rule.getByRole('button', { name: 'تأكيد وحفظ' }).click()
+  await expect(rule.getByText('المحفوظ الآن 8')).toBeVisible()
   await rule.getByRole('button', { name: 'تأكيد وحفظ' }).click()
   await expect(rule).toBeHidden()
   await stock.section('إعادة الطلب')
@@ -83,6 +92,21 @@ test('inside a branch pieces change their place, and the branch keeps them all',
     .received(`POST ${STORAGE}/locations`)
     .map(({ body }) => body as { operation_id: string })
   expect(saved?.operation_id).not.toBe(refused?.operation_id)
+
+  // Changed by two at once, a place keeps what each of them has changed.
+  await frame.getByRole('tab', { name: 'إدارة المواقع' }).click()
+  await frame.getByRole('button', { name: 'تعديل المخزن المخزن الخلفي' }).click()
+  const edited = page.getByRole('dialog', { name: 'تعديل المخزن' })
+  await edited.getByLabel('رمز المخزن').fill('B-2')
+  const colleague = colleagueOf(server)
+  const { places } = await colleague.read('/storage/meta')
+  const { id, ...back } = places.find(({ code }: { code: string }) => code === 'B-1')
+  await colleague.send(`/storage/locations/${id}`, { ...back, name: 'مخزن الباحة' })
+  await edited.getByRole('button', { name: 'حفظ المخزن' }).click()
+  await expect(edited.getByLabel('اسم المخزن')).toHaveValue('مخزن الباحة')
+  await edited.getByRole('button', { name: 'حفظ المخزن' }).click()
+  await expect(frame.getByRole('listitem').filter({ hasText: 'مخزن الباحة' })).toContainText('B-2')
+  await frame.getByRole('tab', { name: 'الأرصدة' }).click()
 
   await stock.act(await stock.find(product.sku), 'نقل')
   const transfer = page.getByRole('dialog', { name: 'تحويل داخلي جديد' })

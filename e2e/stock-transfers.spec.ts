@@ -1,6 +1,6 @@
 import type { Product } from '../dev/server/company/products'
 import { expect, test } from './application'
-import { confirmOperation, openStock, piecesOf } from './stockDesk'
+import { colleagueOf, confirmOperation, openStock, piecesOf } from './stockDesk'
 import { inStock, plainProducts } from './till'
 
 test.use({ serverOptions: { products: 60, orders: 20 } })
@@ -101,12 +101,9 @@ test('goods on the road belong to the company until they are lost', async ({ pag
   await frame.getByRole('button', { name: 'إغلاق التفاصيل' }).click()
   await confirmOperation(await draft([[late, 1]]), 'حفظ المسودة')
   const cancelling = await step('إلغاء التحويل')
-  const headers = { cookie: server.signIn(), 'content-type': 'application/json' }
-  const address = `${server.url}${TRANSFERS}/3`
-  const { data } = (await (await fetch(address, { headers })).json()) as { data: { revision: string } }
-  const approval = { operation_id: crypto.randomUUID(), reason: 'من الهاتف', revision: data.revision }
-  const approved = await fetch(`${address}/approve`, { method: 'POST', headers, body: JSON.stringify(approval) })
-  expect(approved.ok).toBe(true)
+  const colleague = colleagueOf(server)
+  const { revision } = await colleague.read('/branch/transfers/3')
+  await colleague.send('/branch/transfers/3/approve', { reason: 'من الهاتف', revision })
   await confirmOperation(cancelling, 'تأكيد وحفظ')
   await expect(cancelling.getByText(/تم تعديل البيانات من مستخدم آخر/)).toBeVisible()
   await expect(frame.getByRole('table', { includeHidden: true })).toContainText('معتمد')

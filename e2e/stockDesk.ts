@@ -35,15 +35,27 @@ export async function confirmOperation(form: Locator, button: string, reason = '
   await form.getByRole('button', { name: button }).click()
 }
 
+/** Somebody else at the same stock, at another screen. */
+export function colleagueOf({ url, signIn }: DevServer) {
+  const headers = { cookie: signIn(), 'content-type': 'application/json' }
+  async function ask(path: string, init?: RequestInit) {
+    const reply = await fetch(`${url}${BASE}${path}`, { headers, ...init })
+    expect(reply.ok).toBe(true)
+    // biome-ignore lint/suspicious/noExplicitAny: a test reads what it needs
+    return ((await reply.json()) as { data: any }).data
+  }
+  return {
+    read: (path: string) => ask(path),
+    send: (path: string, body: object) =>
+      ask(path, { method: 'POST', body: JSON.stringify({ operation_id: crypto.randomUUID(), ...body }) }),
+  }
+}
+
 type Line = { product_id: number; quantity: number; received: number; residual: number }
 
 /** Pieces of a product in all branches, and on their way between them. */
-export async function piecesOf({ url, signIn }: DevServer, { id, options }: Product) {
-  const headers = { cookie: signIn() }
-  const read = async (path: string) => {
-    const reply = await fetch(`${url}${BASE}${path}`, { headers })
-    return ((await reply.json()) as { data: unknown }).data
-  }
+export async function piecesOf(server: DevServer, { id, options }: Product) {
+  const { read } = colleagueOf(server)
   const { items } = (await read('/transfers?kind=branch&page_size=100')) as { items: { id: number }[] }
   const transfers = (await Promise.all(items.map(({ id }) => read(`/branch/transfers/${id}`)))) as { lines: Line[] }[]
   const onTheWay = transfers

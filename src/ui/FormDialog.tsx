@@ -1,9 +1,9 @@
 import { type ComponentProps, type ReactNode, useRef, useState } from 'react'
 import { BusyButton } from './BusyButton'
-import { ConfirmDialog } from './ConfirmDialog'
 import { FormHint } from './FormHint'
 import { FormModal } from './FormModal'
 import { failureMessage, isOutcomeOpen } from './failures'
+import { useDiscardQuestion } from './useDiscardQuestion'
 import { useIsCorrected } from './useIsCorrected'
 import { useSubmitKey } from './useSubmitKey'
 
@@ -39,12 +39,6 @@ type FormDialogProps = Omit<ComponentProps<typeof FormModal>, 'busy' | 'footer' 
   discard?: { title: string; message: string; confirmLabel: string }
 }
 
-const DISCARD = {
-  title: 'تعديلات غير محفوظة',
-  message: 'لم تُحفظ تعديلاتك بعد. إغلاق النموذج يلغيها.',
-  confirmLabel: 'إغلاق دون حفظ',
-}
-
 /** A long form may have its end out of sight. */
 const reveal = (message: HTMLElement | null) => message?.scrollIntoView({ block: 'nearest' })
 
@@ -66,15 +60,14 @@ export function FormDialog({
   cancelLabel = 'إلغاء',
   tools,
   touched = false,
-  discard = DISCARD,
+  discard,
   onClose,
   children,
   ...modal
 }: FormDialogProps) {
   const { isPending, error } = write
   const [tried, setTried] = useState(false)
-  const [asksToClose, setAsksToClose] = useState(false)
-  const close = () => (touched ? setAsksToClose(true) : onClose())
+  const { close, question } = useDiscardQuestion(touched, onClose, discard)
 
   function submit() {
     if (isPending || disabled) return
@@ -126,14 +119,7 @@ export function FormDialog({
           </p>
         )}
       </FormModal>
-      <ConfirmDialog
-        {...discard}
-        open={asksToClose}
-        tone="danger"
-        busy={false}
-        onConfirm={onClose}
-        onClose={() => setAsksToClose(false)}
-      />
+      {question}
     </>
   )
 }

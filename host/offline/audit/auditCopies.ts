@@ -20,6 +20,9 @@ export type LocalHistoryEntry = {
   detail: string
 }
 
+/** The ticket's time once it has been used: no longer good for a count. */
+const USED_UP = new Date(0).toISOString()
+
 export const auditScope = ({ id, session }: OfflineContext): string => journalScopes(id, session).audit
 
 /**
@@ -41,8 +44,8 @@ export class AuditCopies {
 
   get preparedLines(): number {
     const row = this.store.one<{ lines: number }>(
-      'SELECT count(*) AS lines FROM audit_records WHERE scope = ? AND permissions = ?',
-      [this.scope, this.rights],
+      'SELECT count(*) AS lines FROM audit_records WHERE scope = ? AND permissions = ? AND issued <> ?',
+      [this.scope, this.rights, USED_UP],
     )
     return row?.lines ?? 0
   }
@@ -58,11 +61,19 @@ export class AuditCopies {
   }
 
   lines(sessionId: number): PreparedLine[] {
+    return this.preparedRows(sessionId)
+  }
+
+  line(sessionId: number, lineId: number): PreparedLine | undefined {
+    return this.preparedRows(sessionId, 'AND line_id = ?', [lineId])[0]
+  }
+
+  private preparedRows(sessionId: number, condition = '', values: number[] = []): PreparedLine[] {
     return this.store
       .all<Omit<PreparedLine, 'line'> & { body: string }>(
         `SELECT body, ticket, version, issued FROM audit_records
-         WHERE scope = ? AND permissions = ? AND session_id = ? ORDER BY line_id`,
-        [this.scope, this.rights, sessionId],
+         WHERE scope = ? AND permissions = ? AND session_id = ? ${condition} ORDER BY line_id`,
+        [this.scope, this.rights, sessionId, ...values],
       )
       .map(({ body, ...row }) => ({ ...row, line: auditLineSchema.parse(JSON.parse(body)) }))
   }
@@ -91,6 +102,17 @@ export class AuditCopies {
   changeLine(sessionId: number, line: AuditLine): void {
     this.store.run('UPDATE audit_records SET body = ? WHERE scope = ? AND session_id = ? AND line_id = ?', [
       JSON.stringify(line),
+      this.scope,
+      sessionId,
+      line.id,
+    ])
+  }
+
+  /** The line has been counted with the server. It is still shown, but can't be counted on this copy again. */
+  keepCounted(sessionId: number, line: AuditLine): void {
+    this.changeLine(sessionId, line)
+    this.store.run('UPDATE audit_records SET issued = ? WHERE scope = ? AND session_id = ? AND line_id = ?', [
+      USED_UP,
       this.scope,
       sessionId,
       line.id,

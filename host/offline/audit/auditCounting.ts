@@ -5,7 +5,7 @@ import { localSuccess, rejected } from '../journals/journalReplies'
 import type { OfflineContext } from '../offlineContext'
 import type { AuditCommand } from './auditCommands'
 import { AuditCopies } from './auditCopies'
-import { type AuditJournal, targetOf } from './auditJournal'
+import { type AuditJournal, type SavedAuditCommand, targetOf } from './auditJournal'
 import { NOT_PREPARED } from './auditReads'
 
 /** The right to save one count of a line that was prepared on this device. */
@@ -44,7 +44,7 @@ export class OfflineCounting {
     const copies = new AuditCopies(this.store, context)
     const session = copies.sessions().find((session) => session.id === session_id)
     if (session?.status !== 'counting') return NOT_PREPARED
-    const prepared = copies.lines(session.id).find(({ line }) => line.id === line_id)
+    const prepared = line_id === null ? undefined : copies.line(session.id, line_id)
     if (!prepared) return NOT_PREPARED
 
     const { line, ticket, version, issued } = prepared
@@ -56,10 +56,9 @@ export class OfflineCounting {
     }
     if (line.version !== body.version) return rejected('حدّث بطاقة الصنف قبل العد')
 
-    const seesSystem = context.session.permissions.includes('inventory.audit.system')
-    const system = line.current_quantity ?? line.expected_quantity ?? line.baseline_quantity
-    const expected = seesSystem && system !== null ? { expected: system } : {}
-    this.tickets.set(ticket, { scope: copies.scope, sessionId: session.id, line, ticket, version, ...expected })
+    const expected = expectedOf(line, context)
+    const held = { scope: copies.scope, sessionId: session.id, line, ticket, version }
+    this.tickets.set(ticket, { ...held, ...(expected !== null && { expected }) })
     return localSuccess(
       {
         session_id,
@@ -67,7 +66,7 @@ export class OfflineCounting {
         version,
         ticket,
         started_at: issued,
-        ...('expected' in expected && { expected_quantity: expected.expected }),
+        ...(expected !== null && { expected_quantity: expected }),
       },
       'offline',
     )
@@ -96,23 +95,9 @@ export class OfflineCounting {
     }
 
     const now = this.now()
-    const counted_at = new Date(now).toISOString()
+    const counted = countedLine(line, { quantity, notes, expected }, now, context)
+    const { counted_at } = counted
     const request = { ...command.request, body: { ...body, action: 'save_offline_count', counted_at } }
-    const difference = expected === null ? null : quantity - expected
-    const counted: AuditLine = {
-      ...line,
-      counted_quantity: quantity,
-      notes,
-      counted_at,
-      counted_by: context.session.user.id,
-      expected_quantity: expected,
-      difference,
-      status: statusOf(difference),
-      resolution: 'unreviewed',
-      resolution_note: '',
-      reviewed_at: null,
-      reviewed_by: null,
-    }
     const copies = new AuditCopies(this.store, context)
     await this.store.write(() => {
       this.journal.removePending(scope, target)
@@ -130,11 +115,48 @@ export class OfflineCounting {
     return localSuccess({ session_id, line_id: line.id, version, queued: true }, 'offline')
   }
 
+  /** The server took a count: as long as others wait here, the session is read from the copies, which lack it. */
+  showServerCount({ session_id, line_id, payload }: SavedAuditCommand, version: number, context: OfflineContext): void {
+    if (session_id === null || line_id === null) return
+    const copies = new AuditCopies(this.store, context)
+    const line = copies.line(session_id, line_id)?.line
+    if (!line) return
+    const { quantity, notes = '' } = JSON.parse(payload).body
+    const count = { quantity, notes, expected: expectedOf(line, context) }
+    copies.keepCounted(session_id, { ...countedLine(line, count, this.now(), context), version })
+  }
+
   /** The server may know the line's last count, so that a newer one must not take its place. */
   private isSent(scope: string, target: string): boolean {
     const open = this.journal.open(scope, target)
     return open !== undefined && open.state !== 'pending'
   }
+}
+
+/** What the system says is there; null for who may not see it. */
+function expectedOf(line: AuditLine, { session }: OfflineContext): number | null {
+  if (!session.permissions.includes('inventory.audit.system')) return null
+  return line.current_quantity ?? line.expected_quantity ?? line.baseline_quantity
+}
+
+type Count = { quantity: number; notes: string; expected: number | null }
+
+function countedLine(line: AuditLine, { quantity, notes, expected }: Count, now: number, { session }: OfflineContext) {
+  const difference = expected === null ? null : quantity - expected
+  return {
+    ...line,
+    counted_quantity: quantity,
+    notes,
+    counted_at: new Date(now).toISOString(),
+    counted_by: session.user.id,
+    expected_quantity: expected,
+    difference,
+    status: statusOf(difference),
+    resolution: 'unreviewed',
+    resolution_note: '',
+    reviewed_at: null,
+    reviewed_by: null,
+  } satisfies AuditLine
 }
 
 const isNote = (notes: unknown): notes is string => typeof notes === 'string' && notes.length <= LONGEST_NOTE

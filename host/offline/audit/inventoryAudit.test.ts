@@ -160,6 +160,14 @@ test('a count begun with the server goes on without it; a line counted with it i
   app.engine.offline = true
   expect(await send(begin(other))).toMatchObject({ status: 409 })
   const key = await countLine(line, 5)
+  // As long as a count waits here, the copies are what the user sees: they go along with the server.
+  app.engine.offline = false
+  const { line: shown } = await read<{ line: AuditLine }>(`${AUDIT}/lines/${line_id}/details`)
+  expect(shown).toMatchObject({ counted_quantity: 2, version: (await onServer(other)).version })
+  const again = dataOf<{ ticket: string }>(await sendAndAcknowledge(begin(shown))).ticket
+  const next = { line_id, version: shown.version, ticket: again, quantity: 3, notes: '' }
+  await sendAndAcknowledge(command('save_count', next))
+  expect(await onServer(other)).toMatchObject({ counted_quantity: 3 })
   expect(await local('retry', key)).toHaveProperty('auditCommandScope')
   expect(await onServer(line)).toMatchObject({ counted_quantity: 5 })
 })

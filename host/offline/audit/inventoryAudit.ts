@@ -195,7 +195,9 @@ export class InventoryAudit {
       this.journal.confirm(command, JSON.stringify(reply))
       if (prepared && context) new AuditCopies(this.host.store, context).keep(prepared)
       if (command.action === 'save_offline_count') removePreparedLine(this.host.store, command)
-      else if (command.line_id !== null && version) removePreparedLine(this.host.store, command, version)
+      else if (command.action === 'save_count' && version && context) {
+        this.counting.showServerCount(command, version, context)
+      } else if (command.line_id !== null && version) removePreparedLine(this.host.store, command, version)
     }
     // A confirmation lost with a crash is found out again by the next re-send; prepared lines may be needed before that.
     await (prepared ? this.host.store.write(confirm) : this.host.store.writeExpendable(confirm))

@@ -3,8 +3,9 @@ import type { ComponentProps } from 'react'
 import type { TreasuryAccount } from '../../api/kestav/finance'
 import { BusyButton } from '../../ui/BusyButton'
 import { DateField } from '../../ui/DateField'
+import { FilterPopover } from '../../ui/FilterPopover'
 import { SearchField } from '../../ui/SearchField'
-import { SelectField, type SelectOption } from '../../ui/SelectField'
+import { SelectField } from '../../ui/SelectField'
 import type { FinanceForm, FinanceRights, FinanceTab } from './financeRecords'
 import { FinanceStatusLabels, VoucherKindLabels } from './financeWords'
 
@@ -15,6 +16,19 @@ const STATES = VOUCHER_STATES.map((value) => ({ value, label: FinanceStatusLabel
 /** As high as the buttons beside it, and as wide as its text. */
 const BAR_FIELD = 'h-9 w-auto max-w-40 flex-none max-[1240px]:max-w-28 max-[1240px]:ps-2.5'
 
+const DATES = { date_from: 'من تاريخ', date_to: 'إلى تاريخ' }
+const choices = (accounts: TreasuryAccount[]) =>
+  [
+    { name: 'kind', label: 'نوع السند', all: 'كل الأنواع', options: KINDS },
+    { name: 'status', label: 'الحالة', all: 'كل الحالات', options: STATES },
+    {
+      name: 'treasury_account_id',
+      label: 'الحساب',
+      all: 'كل الحسابات',
+      options: accounts.map(({ id, name }) => ({ value: String(id), label: name })),
+    },
+  ] as const
+
 export type ListFilters = {
   status: string
   date_from: string
@@ -22,6 +36,8 @@ export type ListFilters = {
   treasury_account_id: string
   kind: string
 }
+
+export const NO_FILTERS: ListFilters = { status: '', date_from: '', date_to: '', treasury_account_id: '', kind: '' }
 
 type FinanceToolbarProps = {
   tab: FinanceTab
@@ -37,40 +53,49 @@ type FinanceToolbarProps = {
 }
 
 export function FinanceToolbar({ tab, searchField, filters, onFilter, accounts, can, ...props }: FinanceToolbarProps) {
-  const choice = (name: keyof ListFilters, label: string, all: string, options: SelectOption[]) => (
-    <SelectField
-      aria-label={label}
-      className={BAR_FIELD}
-      value={filters[name]}
-      placeholder={all}
-      options={options}
-      onChange={(value) => onFilter({ [name]: value })}
-    />
+  const filterFields = (
+    <>
+      {(['date_from', 'date_to'] as const).map((name) => (
+        <DateField
+          key={name}
+          aria-label={DATES[name]}
+          title={DATES[name]}
+          className="h-9 w-auto flex-none"
+          value={filters[name]}
+          onChange={(value) => onFilter({ [name]: value })}
+        />
+      ))}
+      {tab === 'vouchers' &&
+        choices(accounts).map(({ name, label, all, options }) => (
+          <SelectField
+            key={name}
+            aria-label={label}
+            className={BAR_FIELD}
+            value={filters[name]}
+            placeholder={all}
+            options={options}
+            onChange={(value) => onFilter({ [name]: value })}
+          />
+        ))}
+    </>
   )
-  const date = (name: 'date_from' | 'date_to', label: string) => (
-    <DateField
-      aria-label={label}
-      title={label}
-      className="h-9 w-auto flex-none"
-      value={filters[name]}
-      onChange={(value) => onFilter({ [name]: value })}
-    />
-  )
+  const shown = tab === 'vouchers' ? filters : { from: filters.date_from, to: filters.date_to }
   return (
-    <div className="k-toolbar flex-wrap" data-nontransactional>
-      <SearchField className="min-w-32!" {...searchField} placeholder="ابحث بالسند أو الجهة…" />
-      {date('date_from', 'من تاريخ')}
-      {date('date_to', 'إلى تاريخ')}
+    <div className="k-toolbar flex-nowrap!" data-nontransactional>
+      <SearchField className="min-w-32! basis-0!" {...searchField} placeholder="ابحث بالسند أو الجهة…" />
+      <span className="contents max-[1000px]:hidden">{filterFields}</span>
+      {/* A narrow window has no room for them beside the search. */}
+      <span className="hidden max-[1000px]:contents">
+        <FilterPopover
+          activeCount={Object.values(shown).filter(Boolean).length}
+          onApply={() => {}}
+          onClear={() => onFilter(NO_FILTERS)}
+        >
+          {filterFields}
+        </FilterPopover>
+      </span>
       {tab === 'vouchers' && (
         <>
-          {choice('kind', 'نوع السند', 'كل الأنواع', KINDS)}
-          {choice('status', 'الحالة', 'كل الحالات', STATES)}
-          {choice(
-            'treasury_account_id',
-            'الحساب',
-            'كل الحسابات',
-            accounts.map(({ id, name }) => ({ value: String(id), label: name })),
-          )}
           {can('print') && (
             <BusyButton
               className="k-btn"

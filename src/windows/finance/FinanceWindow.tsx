@@ -20,7 +20,7 @@ import { useLastReply } from '../../ui/useLastReply'
 import { useListView } from '../../ui/useListView'
 import { FinancialControlTab } from './control/FinancialControlTab'
 import { AccountTiles, JournalTiles, LoanTiles, VoucherTiles } from './FinanceTiles'
-import { FinanceToolbar, type ListFilters } from './FinanceToolbar'
+import { FinanceToolbar, NO_FILTERS } from './FinanceToolbar'
 import { accountColumns, journalColumns, loanColumns, voucherColumns } from './financeColumns'
 import { FinanceHandoffStore } from './financeHandoff'
 import {
@@ -41,8 +41,7 @@ import { AccountingReportsPanel } from './reports/AccountingReportsPanel'
 import { PartyStatementDialog } from './reports/PartyStatementDialog'
 import { CashShiftsTab } from './shifts/CashShiftsTab'
 import { FORM_IS_OPEN, useFinanceEntries } from './useFinanceEntries'
-
-const NO_FILTERS: ListFilters = { status: '', date_from: '', date_to: '', treasury_account_id: '', kind: '' }
+import { useTabForm } from './useTabForm'
 
 export function FinanceWindow() {
   const active = WindowStore((s) => s.active === 'finance')
@@ -73,10 +72,12 @@ export function FinanceWindow() {
     setParty(null)
   }
   const showTab = (next: FinanceTab) => next !== tab && view.narrow({ tab: next })
-  const chooseTab = (next: FinanceTab) => {
-    view.narrow({ tab: next, filters: { ...view.filters, status: '' } })
-    show(null)
-  }
+  const tabForm = useTabForm()
+  const chooseTab = (next: FinanceTab) =>
+    tabForm.leave(() => {
+      view.narrow({ tab: next, filters: { ...view.filters, status: '' } })
+      show(null)
+    })
   const refresh = () => {
     for (const family of ['finance', 'customers']) void client.invalidateQueries({ queryKey: [family] })
   }
@@ -95,12 +96,17 @@ export function FinanceWindow() {
   const hasOpenForm = form !== null || operation !== null
   // The list's buttons stay within reach beside an open form, whose content another one would take over.
   const openForm = (next: FinanceForm) => (hasOpenForm ? toast.info(FORM_IS_OPEN) : setForm(next))
-  useFinanceEntries(meta, hasOpenForm, {
-    showTab,
-    showPeriod: (dates) => view.narrow({ filters: { ...view.filters, ...dates } }),
-    show,
-    openForm,
-  })
+  const typedOn = tabForm.touched ? tab : null
+  useFinanceEntries(
+    meta,
+    { hasOpenForm, typedOn },
+    {
+      showTab,
+      showPeriod: (dates) => view.narrow({ filters: { ...view.filters, ...dates } }),
+      show,
+      openForm,
+    },
+  )
   useWindowTarget({
     window: 'finance',
     tab,
@@ -130,7 +136,7 @@ export function FinanceWindow() {
   const activeIdOf = (type: FinanceSelection['type']) => (selection?.type === type ? selection.id : null)
   return (
     <div className="k-frame-body">
-      <div className="k-toolbar">
+      <div className="k-toolbar flex-nowrap!">
         <TabStrip label="أقسام الحسابات" tabs={tabs} value={tab} onChange={chooseTab} />
         <span className="ms-auto" />
         <FeatureExplainer text="السند المسودة لا يؤثر على الأرصدة. الاعتماد يرحّل العملية، وتصحيح السند المرحّل يكون بعكسه مع الاحتفاظ بالتاريخ." />
@@ -149,7 +155,7 @@ export function FinanceWindow() {
           الاتصال غير متاح. الاعتماد وتحريك الأرصدة يحتاجان اتصالاً بالخادم.
         </p>
       )}
-      {hasOpenForm && <WaitingCollection />}
+      {(hasOpenForm || typedOn) && <WaitingCollection />}
       {metaRead.error && !meta && (
         <div className="k-note flex-none items-center" data-tone="danger" role="alert">
           {failureMessage(metaRead.error)}
@@ -164,14 +170,17 @@ export function FinanceWindow() {
           online={online}
           canMeasure={can('reconcile')}
           canPrint={can('print')}
-          onAccount={(id) => {
-            showTab('accounts')
-            show({ type: 'account', id })
-          }}
-          onLoans={() => showTab('loans')}
+          form={tabForm}
+          onAccount={(id) =>
+            tabForm.leave(() => {
+              showTab('accounts')
+              show({ type: 'account', id })
+            })
+          }
+          onLoans={() => tabForm.leave(() => showTab('loans'))}
         />
       )}
-      {tab === 'shifts' && <CashShiftsTab meta={meta} online={online} />}
+      {tab === 'shifts' && <CashShiftsTab meta={meta} online={online} form={tabForm} />}
 
       {tab === 'vouchers' && <VoucherTiles stats={voucherStats} loading={!voucherStats} />}
       {tab === 'loans' && <LoanTiles stats={loanStats} loading={!loanStats} />}
@@ -269,6 +278,7 @@ export function FinanceWindow() {
           />
         </>
       )}
+      {tabForm.question}
       {form && meta && <FinanceFormDrawer form={form} meta={meta} online={online} onClose={() => setForm(null)} />}
       {operation && (
         <FinanceOperationDialog request={operation} meta={meta} online={online} onClose={() => setOperation(null)} />

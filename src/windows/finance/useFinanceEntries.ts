@@ -24,8 +24,19 @@ const TAB_RIGHTS: Record<FinanceTab, Parameters<FinanceRights>[0]> = {
 }
 export const FORM_IS_OPEN = 'أكمل النموذج المالي المفتوح أو أغلقه أولاً'
 
+type OpenWork = {
+  /** Over the lists. */
+  hasOpenForm: boolean
+  /** The tab whose own form holds something typed. */
+  typedOn: FinanceTab | null
+}
+
 /** The ways into the window from outside. Whoever comes waits until it is known what the user may do. */
-export function useFinanceEntries(meta: FinanceMeta | undefined, hasOpenForm: boolean, places: FinancePlaces) {
+export function useFinanceEntries(
+  meta: FinanceMeta | undefined,
+  { hasOpenForm, typedOn }: OpenWork,
+  places: FinancePlaces,
+) {
   const can = financeRights(meta)
 
   useNavigationRequest(
@@ -36,9 +47,10 @@ export function useFinanceEntries(meta: FinanceMeta | undefined, hasOpenForm: bo
         return
       }
       const tab = Object.keys(TAB_RIGHTS).find((id) => id === target.tab) as FinanceTab | undefined
-      // These two tabs have no place for the form: it would go with everything typed into it.
-      const takesFormDown = tab === 'shifts' || tab === 'control'
-      if (hasOpenForm && (action === 'receipt' || takesFormDown)) {
+      // A form would go with everything typed into it: these two tabs have no place for one, and their own goes with them.
+      const takesFormDown = hasOpenForm && (tab === 'shifts' || tab === 'control')
+      const leavesForm = typedOn !== null && ((tab ?? typedOn) !== typedOn || target.entityId !== undefined)
+      if (takesFormDown || leavesForm || (action === 'receipt' && (hasOpenForm || typedOn))) {
         toast.info(FORM_IS_OPEN)
         return
       }
@@ -62,7 +74,7 @@ export function useFinanceEntries(meta: FinanceMeta | undefined, hasOpenForm: bo
   const active = WindowStore((s) => s.active === 'finance')
   const voucherId = FinanceHandoffStore((s) => s.voucherId)
   const collection = FinanceHandoffStore((s) => s.collection)
-  const isReady = active && meta !== undefined && !hasOpenForm
+  const isReady = active && meta !== undefined && !hasOpenForm && !typedOn
 
   const apply = useEffectEvent(() => {
     FinanceHandoffStore.getState().clear()

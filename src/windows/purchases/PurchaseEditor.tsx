@@ -150,7 +150,7 @@ function LinesTable({ locked }: { locked: boolean }) {
   return (
     <div className="k-panel k-table-panel">
       <div className="scroll" inert={locked} {...FIGURE_FIELDS}>
-        <table className="k-table k-cart min-w-[680px]" aria-label="منتجات الفاتورة">
+        <table className="k-table k-cart min-w-[680px] max-[900px]:min-w-[760px]" aria-label="منتجات الفاتورة">
           <thead>
             <tr>
               <th className="w-10">#</th>

@@ -18,9 +18,9 @@ type PurchaseFooterProps = { saving: ReturnType<typeof usePurchaseSave> }
 
 /** How the invoice is paid, what it comes to, and the two ways to save it. */
 export function PurchaseFooter({ saving }: PurchaseFooterProps) {
-  const { payment, save, failure, isOutcomeOpen } = saving
+  const { payment, save } = saving
   const draft = PurchaseDraftStore()
-  const { patch } = draft
+  const { patch, failure, isOutcomeOpen } = draft
   const isSaving = draft.saving !== null
   const { subtotal, grand, units } = purchaseDraftTotals(draft)
   return (
@@ -99,9 +99,9 @@ export function PurchaseFooter({ saving }: PurchaseFooterProps) {
         </div>
       </div>
       {failure && !isSaving && (
-        <p key={failure} ref={reveal} className="k-bad flex items-center gap-1.5" role="alert">
+        <p key={failure.at} ref={reveal} className="k-bad flex items-center gap-1.5" role="alert">
           <CircleAlert className="i s" />
-          {failure}
+          {failure.message}
         </p>
       )}
       {isOutcomeOpen && !isSaving && (

@@ -40,7 +40,10 @@ export const PurchaseLineRow = memo(function PurchaseLineRow({ line, position, a
         <span className="k-toolbar">
           {image && <ProductThumbnail src={mediaUrl(image, null)} size={36} />}
           <span className="k-grow">
-            <b className="k-cut block font-medium max-[1240px]:whitespace-normal" title={name}>
+            <b
+              className="k-cut block font-medium max-[1240px]:line-clamp-2 max-[1240px]:whitespace-normal"
+              title={name}
+            >
               {name}
             </b>
             <small className="k-faint k-cut block text-2xs max-[1240px]:whitespace-normal">

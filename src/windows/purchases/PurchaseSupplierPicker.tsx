@@ -38,6 +38,11 @@ export function PurchaseSupplierPicker({ suppliers, missing }: SupplierChoice) {
     setOpen(false)
     setAdding(false)
   }
+  function takeNew(created: Supplier) {
+    // On a slow server the user may have gone on with another supplier.
+    const draft = PurchaseDraftStore.getState()
+    if (!draft.supplier && !draft.saving) choose(created)
+  }
   function change() {
     PurchaseDraftStore.getState().patch({ supplier: null })
     setOpen(true)
@@ -94,7 +99,7 @@ export function PurchaseSupplierPicker({ suppliers, missing }: SupplierChoice) {
       </div>
       <Popover open={isOpen} onClose={close} anchor={place} label="الموردون" align="stretch">
         {isAdding ? (
-          <NewSupplier name={text} onName={setText} onBack={() => setAdding(false)} onCreated={choose} />
+          <NewSupplier name={text} onName={setText} onBack={() => setAdding(false)} onCreated={takeNew} />
         ) : (
           <>
             <div className="k-listbox">

@@ -76,6 +76,10 @@ type PurchaseDraftState = PurchaseDraft & {
   open: boolean
   /** While set, nothing may change the draft: the save's success empties it. */
   saving: PurchaseSaving | null
+  /** Why the last attempt to save the draft failed, and when. */
+  failure: { message: string; at: number } | null
+  /** An attempt may have booked the purchase although no answer came. Whatever later attempts say, that stays open. */
+  isOutcomeOpen: boolean
   /** The date that the draft was given when it was made; as long as it stands, nobody has chosen one. */
   givenDate: string
   /** A product without options that is listed already gets one more piece. */
@@ -117,7 +121,7 @@ function changedLine(line: PurchaseDraftLine, change: Partial<PurchaseDraftLine>
 
 const newDraft = () => {
   const draft = emptyPurchaseDraft()
-  return { ...draft, givenDate: draft.date }
+  return { ...draft, givenDate: draft.date, failure: null, isOutcomeOpen: false }
 }
 
 /** The one purchase invoice that is being prepared. It outlives its editor, its window and a change of user. */

@@ -6,6 +6,7 @@ import { ConnectionStore } from '../../state/connection'
 import { toast } from '../../state/toasts'
 import { BusyButton } from '../../ui/BusyButton'
 import { FormModal } from '../../ui/FormModal'
+import { CHECK_BEFORE_SAVING_AGAIN, isOutcomeOpen } from '../../ui/failures'
 import { IconButton } from '../../ui/IconButton'
 import { ShippingIcon } from '../../ui/icon'
 import { LabeledField } from '../../ui/LabeledField'
@@ -13,7 +14,9 @@ import { Money } from '../../ui/Money'
 import { SegmentedChoice } from '../../ui/SegmentedChoice'
 import { SelectField } from '../../ui/SelectField'
 import { useBarcodeScanner } from '../../ui/useBarcodeScanner'
+import { useDiscardQuestion } from '../../ui/useDiscardQuestion'
 import { OrderCodeField } from './OrderCodeField'
+import { SHORTEST_CODE } from './orderCodes'
 import { handoverErrorText, useFoundOrders, useHandover } from './orderHandover'
 import { HANDOVER_MODES, type HandoverMode } from './shippingWords'
 
@@ -33,8 +36,12 @@ const CONFIRM_LABELS: Record<HandoverMode, string> = {
   assign: 'إسناد للمندوب',
   handover: 'إنشاء كشف التسليم',
 }
-/** Order numbers are short. */
-const SHORTEST_CODE = 3
+
+const DISCARD = {
+  title: 'طلبات لم تُسلَّم بعد',
+  message: 'لم تُسلَّم الطلبات التي أضفتها بعد. إغلاق النافذة يفرغ القائمة.',
+  confirmLabel: 'إغلاق دون تسليم',
+}
 
 /** Collects orders by their codes and gives them to a delivery agent or a carrier. */
 export function OrderHandoverDialog({
@@ -54,6 +61,11 @@ export function OrderHandoverDialog({
   const send = useHandover()
   useBarcodeScanner((code) => void lookUp([code]), !send.isPending, SHORTEST_CODE)
 
+  const isCollected = found.some(({ id }) => !ids.includes(id))
+  const { close, question } = useDiscardQuestion(isCollected, onClose, DISCARD)
+  // An agent gets the same list only once; a carrier would get a second one.
+  const mayBeHandedOver = send.variables?.mode === 'handover' && send.error !== null && isOutcomeOpen(send.error)
+
   const party =
     mode === 'handover'
       ? { label: 'شركة النقل', parties: carriers, id: carrierId, choose: setCarrierId }
@@ -70,72 +82,86 @@ export function OrderHandoverDialog({
   }
 
   return (
-    <FormModal
-      wide
-      title="تسليم وإسناد الطلبات"
-      icon={ShippingIcon}
-      busy={send.isPending}
-      onClose={onClose}
-      footer={
-        <>
-          <span className="k-grow flex items-center gap-2">
-            {formatNumber(found.length)} طلب · المستحق{' '}
-            <Money amount={found.reduce((sum, { remaining }) => sum + remaining, 0)} />
-            {searching && <LoaderCircle className="i s k-spin" />}
-          </span>
-          <button type="button" className="k-btn form" disabled={send.isPending} onClick={onClose}>
-            إلغاء
-          </button>
-          <BusyButton
-            className="k-btn form primary"
-            busy={send.isPending}
-            // Orders still being looked up would be left behind.
-            disabled={partyId === undefined || found.length === 0 || !online || searching}
-            onClick={confirm}
-          >
-            {CONFIRM_LABELS[mode]}
-          </BusyButton>
-        </>
-      }
-    >
-      <div className="full flex flex-col gap-2">
-        <SegmentedChoice
-          fill
-          label="نوع العملية"
-          value={mode}
-          onChange={setMode}
-          options={HANDOVER_MODES.map(({ id, label }) => ({ value: id, label, disabled: !isServed(id) }))}
+    <>
+      <FormModal
+        wide
+        title="تسليم وإسناد الطلبات"
+        icon={ShippingIcon}
+        busy={send.isPending}
+        onClose={close}
+        footer={
+          <>
+            <span className="k-grow flex items-center gap-2">
+              {formatNumber(found.length)} طلب · المستحق{' '}
+              <Money amount={found.reduce((sum, { remaining }) => sum + remaining, 0)} />
+              {searching && <LoaderCircle className="i s k-spin" />}
+            </span>
+            <button type="button" className="k-btn form" disabled={send.isPending} onClick={close}>
+              إلغاء
+            </button>
+            <BusyButton
+              className="k-btn form primary"
+              busy={send.isPending}
+              // Orders still being looked up would be left behind.
+              disabled={partyId === undefined || found.length === 0 || !online || searching}
+              onClick={confirm}
+            >
+              {CONFIRM_LABELS[mode]}
+            </BusyButton>
+          </>
+        }
+      >
+        <div className="full flex flex-col gap-2">
+          <SegmentedChoice
+            fill
+            label="نوع العملية"
+            value={mode}
+            onChange={setMode}
+            options={HANDOVER_MODES.map(({ id, label }) => ({ value: id, label, disabled: !isServed(id) }))}
+            disabled={send.isPending}
+          />
+          <p className="text-xs text-ink-soft">{HANDOVER_MODES.find(({ id }) => id === mode)?.hint}</p>
+        </div>
+        <LabeledField label={party.label}>
+          <SelectField
+            value={partyId}
+            onChange={party.choose}
+            options={party.parties.map(({ id, name }) => ({ value: id, label: name }))}
+            disabled={send.isPending}
+          />
+        </LabeledField>
+        <OrderCodeField
+          ref={codeField}
+          label="امسح باركود الطلب أو اكتب رقمه ثم Enter — أو الصق مجموعة"
+          placeholder="رقم الطلب / باركود الفاتورة / بوليصة الشركة"
           disabled={send.isPending}
+          onCodes={(codes) => void lookUp(codes)}
         />
-        <p className="text-xs text-ink-soft">{HANDOVER_MODES.find(({ id }) => id === mode)?.hint}</p>
-      </div>
-      <LabeledField label={party.label}>
-        <SelectField
-          value={partyId}
-          onChange={party.choose}
-          options={party.parties.map(({ id, name }) => ({ value: id, label: name }))}
-          disabled={send.isPending}
-        />
-      </LabeledField>
-      <OrderCodeField
-        ref={codeField}
-        label="امسح باركود الطلب أو اكتب رقمه ثم Enter — أو الصق مجموعة"
-        placeholder="رقم الطلب / باركود الفاتورة / بوليصة الشركة"
-        disabled={send.isPending}
-        onCodes={(codes) => void lookUp(codes)}
-      />
-      {missing.length > 0 && (
-        <p role="status" className="full k-bad">
-          لم يُعثر على: {missing.join('، ')}
-        </p>
-      )}
-      <ul className="full k-panel max-h-[320px] min-h-24 overflow-auto" aria-label="الطلبات المحددة">
-        {found.map((order) => (
-          <FoundOrder key={order.id} order={order} disabled={send.isPending} onRemove={() => remove(order.id)} />
-        ))}
-        {found.length === 0 && <li className="k-state">{searching ? 'جارٍ جلب الطلبات…' : 'امسح الطلبات لتظهر هنا'}</li>}
-      </ul>
-    </FormModal>
+        {missing.length > 0 && (
+          <p role="status" className="full k-bad">
+            لم يُعثر على: {missing.join('، ')}
+          </p>
+        )}
+        {mayBeHandedOver && (
+          <p role="status" className="full k-note" data-tone="warning">
+            {CHECK_BEFORE_SAVING_AGAIN}
+          </p>
+        )}
+        <ul
+          className="full k-panel max-h-[320px] min-h-24 overflow-auto"
+          aria-label="الطلبات المحددة"
+          data-unsaved-work={isCollected ? '' : undefined}
+        >
+          {found.map((order) => (
+            <FoundOrder key={order.id} order={order} disabled={send.isPending} onRemove={() => remove(order.id)} />
+          ))}
+          {found.length === 0 && (
+            <li className="k-state">{searching ? 'جارٍ جلب الطلبات…' : 'امسح الطلبات لتظهر هنا'}</li>
+          )}
+        </ul>
+      </FormModal>
+      {question}
+    </>
   )
 }
 

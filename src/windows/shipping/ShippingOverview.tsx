@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { FileStack, HandCoins, PackageCheck, PackageX, Truck, UsersRound } from 'lucide-react'
 import type { CarrierRow } from '../../api/kestav/shipping'
 import { formatNumber } from '../../format'
+import { ConnectionStore } from '../../state/connection'
 import { FailedState } from '../../ui/FailedState'
 import { failureMessage } from '../../ui/failures'
 import { PanelCard } from '../../ui/PanelCard'
@@ -29,7 +30,9 @@ export function ShippingOverview({ active, onOpenManifest, onTab }: ShippingOver
     ...shippingQueries.manifests({ state: 'open', kind: 'settlement', search: '', carrierId: null }),
     enabled: active,
   })
-  if (overview.error) {
+  const online = ConnectionStore((s) => s.status === 'online')
+  // Without a connection the last figures stay.
+  if (overview.error && (online || !overview.data)) {
     return (
       <div className="k-panel k-table-panel">
         <FailedState message={failureMessage(overview.error)} />

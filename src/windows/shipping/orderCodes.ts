@@ -1,3 +1,6 @@
+/** Of a scan: order numbers are short. */
+export const SHORTEST_CODE = 3
+
 const withoutHash = (code: string) => code.trim().replace(/^#/, '')
 
 /** Typed or pasted order codes, in the order of the text; a code may occur more than once. */

@@ -44,7 +44,7 @@ function openControlSource({ key, treasury_account_id }: ControlRow, { onAccount
 export function ControlSources({ position, ...links }: ControlLinks & { position: UseQueryResult<ControlPosition> }) {
   const { data } = position
   const { registered, ledger, coverage_issues = [] } = data ?? {}
-  const tile = { unit: 'د.ع', loading: position.isLoading }
+  const tile = { unit: 'د.ع', loading: !data }
   return (
     <>
       <div className="k-four k-stats">

@@ -21,15 +21,22 @@ type CountingDrawerProps = {
   /** A snapshot of which nobody knows whether it was saved: it can only be sent again. */
   frozen: { body: ControlMeasurement } | null
   write: { isPending: boolean; error: unknown; mutate: (measurement: ControlMeasurement) => void }
+  /** Something was typed. */
+  onEdit: () => void
+  /** Asks first where something would be lost. */
   onClose: () => void
 }
 
 /** What is really there, counted account by account. */
-export function CountingDrawer({ accounts, online, frozen, write, onClose }: CountingDrawerProps) {
+export function CountingDrawer({ accounts, online, frozen, write, onEdit, onClose }: CountingDrawerProps) {
   const [values, setValues] = useState(EMPTY)
   const [problem, setProblem] = useState<Refusal | null>(null)
+  const change = (edit: Partial<Values>) => {
+    setValues((now) => ({ ...now, ...edit }))
+    onEdit()
+  }
   const count = (id: number, edit: Partial<Count>) =>
-    setValues((now) => ({ ...now, counts: { ...now.counts, [id]: { ...(now.counts[id] ?? NOT_COUNTED), ...edit } } }))
+    change({ counts: { ...values.counts, [id]: { ...(values.counts[id] ?? NOT_COUNTED), ...edit } } })
 
   function submit() {
     if (frozen) return write.mutate(frozen.body)
@@ -44,7 +51,7 @@ export function CountingDrawer({ accounts, online, frozen, write, onClose }: Cou
       submitLabel={frozen ? 'إعادة إرسال نفس المعاينة' : 'حفظ المعاينة دون ترحيل'}
       busyLabel="جارٍ الحفظ…"
       disabled={!online}
-      touched={values !== EMPTY && frozen === null}
+      touched={false}
       outcomeOpen={frozen ? 'لم يصل تأكيد الخادم. أعد نفس الطلب لاسترجاع نتيجته دون إنشاء معاينة ثانية.' : undefined}
       onSubmit={submit}
       onClose={onClose}
@@ -54,17 +61,12 @@ export function CountingDrawer({ accounts, online, frozen, write, onClose }: Cou
         متعددة، أدخل الحصة الخاصة بكل حساب وسجل دليل توزيع الكشف؛ لا تكرر الرصيد الكامل في كل فرع.
       </p>
       <fieldset className="grid gap-3.5" disabled={write.isPending || frozen !== null}>
-        <TextField
-          label="اسم المعاينة"
-          maxLength={100}
-          value={values.name}
-          onChange={(name) => setValues((now) => ({ ...now, name }))}
-        />
+        <TextField label="اسم المعاينة" maxLength={100} value={values.name} onChange={(name) => change({ name })} />
         <TextAreaField
           label="سبب المعاينة"
           maxLength={1500}
           value={values.reason}
-          onChange={(reason) => setValues((now) => ({ ...now, reason }))}
+          onChange={(reason) => change({ reason })}
         />
         {accounts.map(({ treasury_account_id: id = 0, treasury_type, name, target }) => (
           <section key={id} className="k-box grid gap-3" aria-label={name}>

@@ -9,9 +9,10 @@ import { IconButton } from '../../../ui/IconButton'
 import { useFrozenCommand } from '../../../ui/useFrozenCommand'
 import { isUnconfirmed } from '../unconfirmed'
 import { useFinanceWrite } from '../useFinanceWrite'
+import type { TabForm } from '../useTabForm'
 import { type ControlLinks, ControlSources } from './ControlSources'
 import { CountingDrawer } from './CountingDrawer'
-import { SnapshotComparison } from './SnapshotComparison'
+import { SnapshotComparison, type SnapshotPair } from './SnapshotComparison'
 import { SnapshotDetails } from './SnapshotDetails'
 import { SnapshotList } from './SnapshotList'
 
@@ -20,15 +21,21 @@ const VIEWS = [
   { id: 'snapshots', label: 'المعاينات والمطابقة' },
 ] as const
 
-type FinancialControlTabProps = ControlLinks & { online: boolean; canMeasure: boolean; canPrint: boolean }
+type FinancialControlTabProps = ControlLinks & {
+  online: boolean
+  canMeasure: boolean
+  canPrint: boolean
+  form: TabForm
+}
 
 /** The company's position from its records and from its journal, and what was counted to prove it. */
-export function FinancialControlTab({ online, canMeasure, canPrint, ...links }: FinancialControlTabProps) {
+export function FinancialControlTab({ online, canMeasure, canPrint, form, ...links }: FinancialControlTabProps) {
   const client = useQueryClient()
   const [view, setView] = useState<(typeof VIEWS)[number]['id']>('current')
   /** The snapshot that is shown, or a new one. */
   const [shown, setShown] = useState<number | 'new' | null>(null)
   const [ends, setEnds] = useState({ from: '', to: '' })
+  const [pair, setPair] = useState<SnapshotPair | null>(null)
   const position = useQuery({
     queryKey: ['finance', 'control', 'current'],
     queryFn: financialControl.current,
@@ -39,6 +46,7 @@ export function FinancialControlTab({ online, canMeasure, canPrint, ...links }: 
     send: (measurement: ControlMeasurement) =>
       send(measurement, ({ key, body }) => financialControl.measure(body, key)),
     onSaved: ({ id }) => {
+      form.setTouched(false)
       setShown(id)
       setView('snapshots')
     },
@@ -46,9 +54,11 @@ export function FinancialControlTab({ online, canMeasure, canPrint, ...links }: 
   })
   const isPinned = frozen !== null || write.isPending
   const show = (next: typeof shown) => {
-    if (isPinned) return
-    write.reset()
-    setShown(next)
+    if (isPinned || next === shown) return
+    form.leave(() => {
+      write.reset()
+      setShown(next)
+    })
   }
   return (
     <>
@@ -89,7 +99,7 @@ export function FinancialControlTab({ online, canMeasure, canPrint, ...links }: 
         <ControlSources position={position} {...links} />
       ) : (
         <>
-          <SnapshotComparison {...{ ends, online, canPrint }} onEnds={setEnds} />
+          <SnapshotComparison {...{ ends, pair, online, canPrint }} onEnds={setEnds} onPair={setPair} />
           <SnapshotList online={online} activeId={typeof shown === 'number' ? shown : null} onOpen={show} />
         </>
       )}
@@ -97,6 +107,7 @@ export function FinancialControlTab({ online, canMeasure, canPrint, ...links }: 
         <CountingDrawer
           accounts={position.data?.rows.filter((row) => row.treasury_account_id !== undefined) ?? []}
           {...{ online, frozen, write }}
+          onEdit={() => form.setTouched(true)}
           onClose={() => show(null)}
         />
       )}

@@ -1,5 +1,4 @@
 import { useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
 import { type ControlComparison, financialControl } from '../../../api/kestav/financialControl'
 import { DetailRow } from '../../../ui/DetailRow'
 import { failureMessage } from '../../../ui/failures'
@@ -20,18 +19,21 @@ const ROWS: [keyof ControlComparison, string][] = [
 ]
 
 export type SnapshotEnds = { from: string; to: string }
+export type SnapshotPair = { start: number; end: number }
 
 type SnapshotComparisonProps = {
   /** Numbers of snapshots, as typed. */
   ends: SnapshotEnds
   onEnds: (ends: SnapshotEnds) => void
+  /** The snapshots that are compared. */
+  pair: SnapshotPair | null
+  onPair: (pair: SnapshotPair) => void
   online: boolean
   canPrint: boolean
 }
 
 /** Sets the change between two snapshots against the profit that was booked meanwhile. */
-export function SnapshotComparison({ ends, onEnds, online, canPrint }: SnapshotComparisonProps) {
-  const [pair, setPair] = useState<{ start: number; end: number } | null>(null)
+export function SnapshotComparison({ ends, onEnds, pair, onPair, online, canPrint }: SnapshotComparisonProps) {
   const read = useQuery({
     queryKey: ['finance', 'control', 'comparison', pair],
     queryFn: () => financialControl.compare(pair?.start ?? 0, pair?.end ?? 0),
@@ -58,7 +60,7 @@ export function SnapshotComparison({ ends, onEnds, online, canPrint }: SnapshotC
           type="button"
           className="k-btn"
           disabled={!online || start <= 0 || end <= start}
-          onClick={() => setPair({ start, end })}
+          onClick={() => onPair({ start, end })}
         >
           مطابقة المعاينتين
         </button>

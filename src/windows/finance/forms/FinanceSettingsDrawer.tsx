@@ -8,7 +8,7 @@ import { failureMessage } from '../../../ui/failures'
 import { SelectField } from '../../../ui/SelectField'
 import { AmountInput } from '../AmountInput'
 import { DrawerSection } from '../DrawerRead'
-import { FinanceDrawer } from '../FinanceDrawer'
+import { FinanceDrawer, reveal } from '../FinanceDrawer'
 import { FinanceField } from '../FinanceField'
 import { useFinanceWrite } from '../useFinanceWrite'
 import { NewAccountFields } from './NewAccountFields'
@@ -30,13 +30,38 @@ type FinanceSettingsDrawerProps = { meta: FinanceMeta; online: boolean; onClose:
 export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettingsDrawerProps) {
   const [policy, setPolicy] = useState<FinanceSettings['policy']>({})
   const [mappings, setMappings] = useState<Record<string, number>>({})
+  const [newAccount, setNewAccount] = useState('')
+  /** What the last command left unsaved. */
+  const [rest, setRest] = useState('')
   const settings = useQuery({ queryKey: ['finance', 'settings'], queryFn: finance.settings })
+  const savedPolicy = (key: string) => settings.data?.policy[key] ?? meta.policy[key]
+  const editedPolicy = Object.fromEntries(Object.entries(policy).filter(([key, value]) => value !== savedPolicy(key)))
+  const editedMappings = (settings.data?.mappings ?? []).flatMap(({ key, account_id: saved }) => {
+    const account_id = mappings[key] ?? saved
+    return account_id === saved ? [] : { key, account_id }
+  })
+  const isEdited = Object.keys(editedPolicy).length + editedMappings.length > 0
+  const hasNewAccount = newAccount.trim() !== ''
   const write = useFinanceWrite({
-    send: ({ operation, fields }: SettingsCommand) => finance.command(operation, fields),
-    onSaved: onClose,
+    send: async ({ operation, fields }: SettingsCommand) => {
+      setRest('')
+      await finance.command(operation, fields)
+      return operation
+    },
+    // Each button saves its own part: what is typed into the others would go with the drawer.
+    onSaved: (operation) => {
+      const rest = [
+        ...(isEdited && operation !== 'settings.save' ? ['بقيت تعديلات لم تُحفظ. اضغط «حفظ الإعدادات».'] : []),
+        ...(hasNewAccount && operation !== 'account.create'
+          ? ['لم يُضف الحساب الجديد بعد. اضغط «إضافة الحساب» أو امسح اسمه.']
+          : []),
+      ]
+      if (operation === 'account.create') setNewAccount('')
+      if (rest.length > 0) setRest(rest.join(' '))
+      else onClose()
+    },
     report: () => toast.success('تم حفظ الإعدادات'),
   })
-  const edited = Object.entries(mappings).map(([key, account_id]) => ({ key, account_id }))
   return (
     <FinanceDrawer
       title="إعدادات الحسابات"
@@ -44,8 +69,10 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
       submitLabel="حفظ الإعدادات"
       busyLabel="جارٍ الحفظ…"
       disabled={!online || !settings.data}
-      touched={Object.keys(policy).length + edited.length > 0}
-      onSubmit={() => write.mutate({ operation: 'settings.save', fields: { policy, mappings: edited } })}
+      touched={isEdited || hasNewAccount}
+      onSubmit={() =>
+        write.mutate({ operation: 'settings.save', fields: { policy: editedPolicy, mappings: editedMappings } })
+      }
       onClose={onClose}
     >
       <p className="k-soft text-xs">
@@ -57,7 +84,7 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
         </p>
       )}
       {Object.entries(POLICY_LABELS).map(([key, label]) => {
-        const value = policy[key] ?? settings.data?.policy[key] ?? meta.policy[key]
+        const value = policy[key] ?? savedPolicy(key)
         const change = (next: boolean | number) => setPolicy((now) => ({ ...now, [key]: next }))
         return typeof value === 'boolean' ? (
           <CheckField key={key} label={label} checked={value} onChange={change} />
@@ -90,6 +117,8 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
         </div>
       </DrawerSection>
       <NewAccountFields
+        name={newAccount}
+        onName={setNewAccount}
         branchId={meta.branches[0]?.id}
         disabled={!online || write.isPending}
         onCommand={write.mutate}
@@ -97,6 +126,11 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
       <OpeningBalances disabled={!online || write.isPending} onCommand={write.mutate}>
         <PeriodClosingPanel online={online} />
       </OpeningBalances>
+      {rest && (
+        <p ref={reveal} className="k-note scroll-mb-3.5" data-tone="warning" role="status">
+          {rest}
+        </p>
+      )}
     </FinanceDrawer>
   )
 }

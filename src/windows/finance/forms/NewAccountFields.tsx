@@ -10,8 +10,13 @@ const TYPES = [
   { value: 'wallet', label: 'محفظة' },
 ]
 
-export function NewAccountFields({ branchId, disabled, onCommand }: SettingsPart & { branchId: number | undefined }) {
-  const [name, setName] = useState('')
+type NewAccountFieldsProps = SettingsPart & {
+  name: string
+  onName: (name: string) => void
+  branchId: number | undefined
+}
+
+export function NewAccountFields({ name, onName, branchId, disabled, onCommand }: NewAccountFieldsProps) {
   const [type, setType] = useState('bank')
   return (
     <DrawerSection title="إضافة حساب نقدي">
@@ -21,7 +26,7 @@ export function NewAccountFields({ branchId, disabled, onCommand }: SettingsPart
           aria-label="اسم الحساب الجديد"
           placeholder="اسم المصرف أو الصندوق"
           value={name}
-          onChange={(event) => setName(event.target.value)}
+          onChange={(event) => onName(event.target.value)}
         />
         <SelectField
           className="w-28 flex-none"

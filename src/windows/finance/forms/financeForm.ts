@@ -115,6 +115,9 @@ export function followingEdit(
   return {
     ...('category' in edit || 'party_id' in edit ? { apply_credit: '0', allocation_id: '' } : {}),
     ...(isOtherKind ? { party_id: '', party_name: '', party_search: '' } : {}),
+    // What the contract doesn't have is not shown any more, and must not count.
+    ...(edit.direction && edit.direction !== 'borrowed' ? { upfront_fee: '0' } : {}),
+    ...(edit.direction === 'employee' ? { interest: '0', fees: '0' } : {}),
     ...edit,
   }
 }

@@ -17,6 +17,7 @@ import { FinanceMoney } from '../FinanceMoney'
 import { financeRights } from '../financeRecords'
 import { isUnconfirmed } from '../unconfirmed'
 import { useFinanceWrite } from '../useFinanceWrite'
+import type { TabForm } from '../useTabForm'
 import { type ShiftCommand, ShiftDrawer } from './ShiftDrawer'
 import { shiftNumber } from './shiftNumber'
 
@@ -50,10 +51,10 @@ const STATES = [
   { value: 'closed', label: 'مغلقة' },
 ] as const
 
-type CashShiftsTabProps = { meta: FinanceMeta | undefined; online: boolean }
+type CashShiftsTabProps = { meta: FinanceMeta | undefined; online: boolean; form: TabForm }
 
 /** Cash boxes from the first count of a shift to its last. */
-export function CashShiftsTab({ meta, online }: CashShiftsTabProps) {
+export function CashShiftsTab({ meta, online, form }: CashShiftsTabProps) {
   const client = useQueryClient()
   const can = financeRights(meta)
   const view = useListView({ tab: '' as CashShift['status'] | '', filters: {} })
@@ -78,15 +79,18 @@ export function CashShiftsTab({ meta, online }: CashShiftsTabProps) {
       send(command, ({ key, body }) => cashShifts.command(body.operation, body.fields, key)),
     onSaved: (shift) => {
       client.setQueryData(['finance', 'cash-shift', shift.id], shift)
+      form.setTouched(false)
       setShown(shift.id)
     },
     report: (shift) => toast.success(shift.status === 'closed' ? 'أُغلقت الوردية وحُفظ الفرق للمراجعة' : 'فُتحت الوردية'),
   })
   const isPinned = frozen !== null || write.isPending
   const show = (next: typeof shown) => {
-    if (isPinned) return
-    write.reset()
-    setShown(next)
+    if (isPinned || next === shown) return
+    form.leave(() => {
+      write.reset()
+      setShown(next)
+    })
   }
 
   return (
@@ -133,6 +137,7 @@ export function CashShiftsTab({ meta, online }: CashShiftsTabProps) {
           key={shown}
           id={shown === 'new' ? null : shown}
           {...{ meta, online, frozen, write }}
+          onEdit={() => form.setTouched(true)}
           onClose={() => show(null)}
         />
       )}

@@ -23,10 +23,12 @@ type ShiftDrawerProps = {
   /** A command whose end is not known: it can only be sent again. */
   frozen: { body: ShiftCommand } | null
   write: { isPending: boolean; error: unknown; mutate: (command: ShiftCommand) => void }
+  /** Something was typed. */
+  onEdit: () => void
   onClose: () => void
 }
 
-export function ShiftDrawer({ id, meta, online, frozen, write, onClose }: ShiftDrawerProps) {
+export function ShiftDrawer({ id, meta, online, frozen, write, onEdit, onClose }: ShiftDrawerProps) {
   const can = financeRights(meta)
   const boxes = meta?.accounts.filter(({ type }) => type === 'cash') ?? []
   const [values, setValues] = useState<ShiftValues>({
@@ -102,7 +104,10 @@ export function ShiftDrawer({ id, meta, online, frozen, write, onClose }: ShiftD
           {...{ isOpening, values, boxes }}
           branches={meta?.branches ?? []}
           disabled={write.isPending || frozen !== null}
-          onChange={(edit) => setValues((now) => ({ ...now, ...edit }))}
+          onChange={(edit) => {
+            setValues((now) => ({ ...now, ...edit }))
+            onEdit()
+          }}
         />
       )}
       {frozen && !write.isPending && (

@@ -4,6 +4,7 @@ import { TextAreaField, TextField } from '../../../ui/TextField'
 import { FinanceField } from '../FinanceField'
 import { formatFinanceMoney } from '../financeWords'
 import { SignedInput } from '../SignedInput'
+import { useFirstFocus } from '../useFirstFocus'
 
 export type ShiftValues = {
   account: number | null
@@ -24,8 +25,10 @@ type ShiftFormProps = {
 
 export function ShiftForm({ isOpening, values, boxes, branches, disabled, onChange }: ShiftFormProps) {
   const hasBranch = boxes.some(({ id, branch_id }) => id === values.account && branch_id !== null)
+  const fields = useFirstFocus<HTMLFieldSetElement>(isOpening)
   return (
     <fieldset
+      ref={fields}
       className="mt-4 grid gap-3.5"
       disabled={disabled}
       aria-label={isOpening ? 'نموذج افتتاح الوردية' : 'نموذج إغلاق الوردية'}

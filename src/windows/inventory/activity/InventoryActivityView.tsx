@@ -73,13 +73,15 @@ export function InventoryActivityView(props: InventoryActivityViewProps) {
   const canTake = !log.isFetching && view.text.trim() === search && data?.available === true && data.total > 0
 
   const date = (name: 'from' | 'to', label: string) => (
-    <DateField
-      aria-label={label}
-      title={label}
-      className="h-9 w-auto flex-none"
-      value={filters[name]}
-      onChange={(value) => view.applyFilters({ ...filters, [name]: value })}
-    />
+    <div className="k-soft flex flex-none items-center gap-1.5 text-xs">
+      {label}
+      <DateField
+        aria-label={label}
+        className="h-9 w-auto"
+        value={filters[name]}
+        onChange={(value) => view.applyFilters({ ...filters, [name]: value })}
+      />
+    </div>
   )
   return (
     <>

@@ -1,11 +1,12 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { Activity, ArrowLeftRight, Ellipsis, LoaderCircle, Pencil, Plus, RefreshCw } from 'lucide-react'
+import { Activity, ArrowLeftRight, Ellipsis, LoaderCircle, Pencil, Plus, RefreshCw, Warehouse } from 'lucide-react'
 import { type ComponentProps, useEffect, useMemo, useState } from 'react'
 import type { StorageMeta, StorageStockRow } from '../../../api/kestav/stockStorage'
 import type { StoragePlace, StorageTransfer } from '../../../api/kestav/storageRecords'
 import { mediaUrl } from '../../../api/mediaUrl'
 import { formatNumber } from '../../../format'
 import { ActionMenu } from '../../../ui/ActionMenu'
+import { EmptyState } from '../../../ui/EmptyState'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { failureMessage } from '../../../ui/failures'
 import { IconButton } from '../../../ui/IconButton'
@@ -67,7 +68,7 @@ export function BranchStorageView({ scope, active, serverUrl, onBusyChange, onAc
       <div className="k-toolbar" data-nontransactional>
         <SelectField
           aria-label="المخزن الفرعي"
-          className="h-9 w-64 flex-none max-[1240px]:w-52"
+          className="h-9 w-64 flex-none max-[1240px]:w-52 max-[800px]:w-44"
           value={place?.key ?? ''}
           options={places.map(({ key, branch_name, name }) => ({ value: key, label: `${branch_name} · ${name}` }))}
           onChange={(key) => {
@@ -115,6 +116,7 @@ export function BranchStorageView({ scope, active, serverUrl, onBusyChange, onAc
           جارٍ تحميل المخزون…
         </p>
       )}
+      {meta && !place && <EmptyState title="لا توجد مواقع مخزون متاحة لك" icon={Warehouse} />}
       {meta && place && tab === 'stocks' && (
         <Balances
           {...{ scope, active, serverUrl, place, onActivity }}

@@ -92,8 +92,9 @@ export function StorageLocationForm({ place, edited, onClose, onSaved }: Storage
     success: 'تم حفظ المخزن',
     onSaved,
     async reread() {
+      if (!edited) return
       const { places } = await stockStorageApi.meta()
-      setSaved((now) => places.find(({ id }) => id !== null && id === now?.id) ?? now)
+      setSaved((now) => places.find(({ id }) => id === edited.id) ?? now)
     },
   })
   const initial = {

@@ -8,6 +8,17 @@ export const SupplierSectionBox = ({ title, children }: { title: string; childre
   </section>
 )
 
+type AccountReadFailureProps = { message: string; onRetry: () => void }
+
+export const AccountReadFailure = ({ message, onRetry }: AccountReadFailureProps) => (
+  <div className="k-note items-center" data-tone="danger" role="alert">
+    <span className="k-grow">{message}</span>
+    <button type="button" className="k-btn sm" onClick={onRetry}>
+      إعادة المحاولة
+    </button>
+  </div>
+)
+
 export const SupplierEmptyBox = ({ icon: BoxIcon, message }: { icon: Icon; message: string }) => (
   <div className="k-soft flex flex-col items-center gap-2 rounded-lg border border-dashed border-line-strong p-6">
     <BoxIcon className="i l k-faint" />

@@ -8,6 +8,7 @@ import { failureMessage } from '../../../ui/failures'
 import { IconButton } from '../../../ui/IconButton'
 import { StatusPill } from '../../../ui/StatusPill'
 import { TabStrip } from '../../../ui/TabStrip'
+import { AccountReadFailure } from './SupplierBoxes'
 import { SupplierOverview } from './SupplierOverview'
 import { SupplierPayments, SupplierPurchases, SupplierSales } from './SupplierRecords'
 import { SupplierStatement } from './SupplierStatement'
@@ -67,14 +68,7 @@ export function SupplierDetailsPanel(props: SupplierDetailsPanelProps) {
         </IconButton>
       </header>
       <div className="body">
-        {error && (
-          <div className="k-note items-center" data-tone="danger" role="alert">
-            <span className="k-grow">{error}</span>
-            <button type="button" className="k-btn sm" onClick={onRetry}>
-              إعادة المحاولة
-            </button>
-          </div>
-        )}
+        {error && <AccountReadFailure message={error} onRetry={onRetry} />}
         {account ? (
           <Account {...props} account={account} />
         ) : (

@@ -12,6 +12,7 @@ import { Money } from '../../../ui/Money'
 import { NumberInput } from '../../../ui/NumberInput'
 import { SelectField } from '../../../ui/SelectField'
 import { TextAreaField, TextField } from '../../../ui/TextField'
+import { AccountReadFailure } from './SupplierBoxes'
 import { usePaySupplier } from './writes'
 
 const MAX_REFERENCE = 100
@@ -21,12 +22,16 @@ type SupplierPaymentDialogProps = {
   account: SupplierDetails
   /** When the account was last read, in epoch milliseconds. */
   readAt: number
+  /** Why it could not be read again since. A payment that was lost may be missing in it: nothing is paid until then. */
+  readError: string | null
+  onRetry: () => void
   /** What the assistant has prepared, perhaps for another supplier. */
   draft: DraftFields<'supplier_payment'> | null
   onClose: () => void
 }
 
-export function SupplierPaymentDialog({ account, readAt, draft, onClose }: SupplierPaymentDialogProps) {
+export function SupplierPaymentDialog(props: SupplierPaymentDialogProps) {
+  const { account, readAt, readError, onRetry, draft, onClose } = props
   const { supplier, treasury_accounts: accounts, payments } = account
   const online = ConnectionStore((s) => s.status === 'online')
   const prepared = preparedValues(supplier.id, draft)
@@ -84,13 +89,14 @@ export function SupplierPaymentDialog({ account, readAt, draft, onClose }: Suppl
       write={pay}
       outcomeOpen={CHECK_BEFORE_SAVING_AGAIN}
       submitLabel="تأكيد الدفعة"
-      disabled={!isValid || lostAt !== null}
+      disabled={!isValid || lostAt !== null || readError !== null}
       buttonDisabled={!online}
       touched={values.amount > 0}
       onSubmit={submit}
       onClose={onClose}
     >
       <fieldset className="contents" disabled={pay.isPending}>
+        {readError && <AccountReadFailure message={readError} onRetry={onRetry} />}
         <div className="k-box flex items-center justify-between gap-3">
           <b>{supplier.name}</b>
           <span className="k-soft">

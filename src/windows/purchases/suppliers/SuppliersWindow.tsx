@@ -138,6 +138,7 @@ export function SuppliersWindow() {
   const tabCard = (id: SupplierTab) => ({ active: tab === id, onClick: () => view.narrow({ tab: id }) })
   const cards = { loading: !summary }
   const shownAccount = account.data
+  const accountError = account.error && failureMessage(account.error)
 
   return (
     <div className="k-frame-body">
@@ -147,7 +148,7 @@ export function SuppliersWindow() {
             key={openId}
             account={shownAccount}
             loading={account.isLoading}
-            error={account.error && failureMessage(account.error)}
+            error={accountError}
             online={online}
             canPurchase={canPurchase}
             onClose={() => open(null)}
@@ -312,6 +313,8 @@ export function SuppliersWindow() {
           key={openId}
           account={shownAccount}
           readAt={account.dataUpdatedAt}
+          readError={accountError}
+          onRetry={() => void account.refetch()}
           draft={paymentDraft}
           onClose={closeDialog}
         />

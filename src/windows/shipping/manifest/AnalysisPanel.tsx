@@ -120,7 +120,7 @@ function AnalystNotes({ manifest, isUnsaved }: { manifest: ManifestDetail; isUns
       ) : (
         <ul>
           {notes.slice(0, MAX_NOTES).map(({ severity, code, order_id, message }) => (
-            <li key={`${code} ${order_id}`} className={severity === 'error' ? 'k-bad' : 'k-warn'}>
+            <li key={`${code} ${order_id} ${message}`} className={severity === 'error' ? 'k-bad' : 'k-warn'}>
               {message}
             </li>
           ))}

@@ -17,6 +17,7 @@ import { TabStrip } from '../../../ui/TabStrip'
 import { useFieldScanner } from '../../../ui/useFieldScanner'
 import { useStable } from '../../../ui/useStable'
 import { formatAmount, InlineFigure } from '../figures'
+import { SHORTEST_CODE } from '../orderCodes'
 import { allocatedTo } from '../settlement'
 import { MANIFEST_FILTER_TABS } from '../shippingWords'
 import { AnalysisPanel } from './AnalysisPanel'
@@ -39,8 +40,6 @@ type ManifestEditorProps = {
 type Filter = (typeof MANIFEST_FILTER_TABS)[number]['id']
 type EditorDialog = { kind: 'approve' | 'missing' } | { kind: 'details'; orderId: number }
 
-/** Order numbers are short. */
-const SHORTEST_CODE = 3
 const NO_ROWS: ManifestRow[] = []
 
 /** One manifest: its orders, what became of each, and the money that follows from it. */
@@ -134,7 +133,7 @@ export function ManifestEditor({ id, canApprove, canManage, accounts, onBack }: 
   }
 
   const { figures } = money
-  const isSpread = isEditable ? money.isPartial : manifest.executed && manifest.meta.ledger !== undefined
+  const isSpread = isEditable ? money.isPartial : manifest.executed && Boolean(manifest.meta.ledger)
   const classifyMarked = (name: ShipmentClass) => {
     classify([...marked], name)
     setMarks(new Set())

@@ -61,6 +61,7 @@ function TermsForm({ saved, canManage, accounts }: TermsFormProps) {
     send: (fields: CarrierSettingsFields) => shipping.saveSettings(saved.carrier_id, fields),
     success: () => 'حُفظت إعدادات الشركة',
     refreshes: ['shipping'],
+    endsRefreshed: true,
   })
   const { price, return_fee, settlement_cycle, payment_method, treasury_account_id, notes } = terms
 
@@ -74,40 +75,43 @@ function TermsForm({ saved, canManage, accounts }: TermsFormProps) {
         save.mutate({ price, return_fee, settlement_cycle, payment_method, treasury_account_id, notes })
       }}
     >
-      <LabeledField label="أجرة التوصيل الثابتة">
-        <NumberInput label="أجرة التوصيل الثابتة" value={price} onChange={(price) => change({ price })} />
-      </LabeledField>
-      <LabeledField label="أجرة المرتجع (0 = مجانية)">
-        <NumberInput label="أجرة المرتجع" value={return_fee} onChange={(return_fee) => change({ return_fee })} />
-      </LabeledField>
-      <LabeledField label="دورة التسديد">
-        <SelectField
-          value={settlement_cycle}
-          onChange={(settlement_cycle) => change({ settlement_cycle })}
-          options={CYCLES}
-        />
-      </LabeledField>
-      <LabeledField label="طريقة الاستلام">
-        <SelectField
-          value={payment_method}
-          onChange={(payment_method) => change({ payment_method })}
-          options={[
-            { value: 'cash', label: 'نقداً' },
-            { value: 'bank', label: 'تحويل مصرفي' },
-          ]}
-        />
-      </LabeledField>
-      <LabeledField label="الحساب الافتراضي للإيداع" className="col-span-2">
-        <SelectField
-          value={treasury_account_id}
-          placeholder="الافتراضي"
-          onChange={(account) => change({ treasury_account_id: account })}
-          options={accounts.map(({ id, name }) => ({ value: id, label: name }))}
-        />
-      </LabeledField>
-      <div className="col-span-2">
-        <TextAreaField label="ملاحظات العقد" value={notes} onChange={(notes) => change({ notes })} />
-      </div>
+      {/* What is typed while it is saved would go with the reply. */}
+      <fieldset className="contents" disabled={!canManage || save.isPending}>
+        <LabeledField label="أجرة التوصيل الثابتة">
+          <NumberInput label="أجرة التوصيل الثابتة" value={price} onChange={(price) => change({ price })} />
+        </LabeledField>
+        <LabeledField label="أجرة المرتجع (0 = مجانية)">
+          <NumberInput label="أجرة المرتجع" value={return_fee} onChange={(return_fee) => change({ return_fee })} />
+        </LabeledField>
+        <LabeledField label="دورة التسديد">
+          <SelectField
+            value={settlement_cycle}
+            onChange={(settlement_cycle) => change({ settlement_cycle })}
+            options={CYCLES}
+          />
+        </LabeledField>
+        <LabeledField label="طريقة الاستلام">
+          <SelectField
+            value={payment_method}
+            onChange={(payment_method) => change({ payment_method })}
+            options={[
+              { value: 'cash', label: 'نقداً' },
+              { value: 'bank', label: 'تحويل مصرفي' },
+            ]}
+          />
+        </LabeledField>
+        <LabeledField label="الحساب الافتراضي للإيداع" className="col-span-2">
+          <SelectField
+            value={treasury_account_id}
+            placeholder="الافتراضي"
+            onChange={(account) => change({ treasury_account_id: account })}
+            options={accounts.map(({ id, name }) => ({ value: id, label: name }))}
+          />
+        </LabeledField>
+        <div className="col-span-2">
+          <TextAreaField label="ملاحظات العقد" value={notes} onChange={(notes) => change({ notes })} />
+        </div>
+      </fieldset>
       <p className="col-span-2 text-xs text-ink-soft">
         أجرة التوصيل تُخصم من التحصيل مرة واحدة لكل طلب. أجرة المرتجع تُخصم من صافي الكشف وتُسجَّل مصروف توصيل عند الاعتماد.
         {saved.updated_by && (

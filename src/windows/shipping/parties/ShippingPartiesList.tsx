@@ -2,7 +2,7 @@ import { type UseQueryResult, useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import type { AgentRow, CarrierRow, ShippingMeta, ShippingParty } from '../../../api/kestav/shipping'
 import { formatNumber } from '../../../format'
-import { useScopeChange } from '../../../state/session'
+import { useScope } from '../../../state/session'
 import { SearchField } from '../../../ui/SearchField'
 import type { TableColumn } from '../../../ui/tableColumn'
 import { useDebouncedValue } from '../../../ui/useDebouncedValue'
@@ -30,8 +30,9 @@ export function ShippingPartiesList({ owner, active, meta, portal, onOpenManifes
   const list: UseQueryResult<PartyRow[]> = owner === 'carriers' ? carriers : agents
   const [text, setText] = useState('')
   const search = useDebouncedValue(text, 150).trim().toLowerCase()
-  const [openId, setOpenId] = useState<number | null>(null)
-  useScopeChange(() => setOpenId(null))
+  const scope = useScope()
+  const [open, setOpen] = useState<{ id: number; scope: string } | null>(null)
+  const openId = open?.scope === scope ? open.id : null
   const words = PARTIES[owner]
   const columns = useMemo(() => partyColumns(owner), [owner])
   const rows = useMemo(
@@ -51,7 +52,7 @@ export function ShippingPartiesList({ owner, active, meta, portal, onOpenManifes
           emptyTitle={words.empty}
           emptyHint="تُضاف من إعدادات الشحن في KESTAV."
           activeId={openId}
-          onOpen={({ id }) => setOpenId(id)}
+          onOpen={({ id }) => setOpen({ id, scope })}
         />
       </div>
       {openId !== null && (
@@ -62,7 +63,7 @@ export function ShippingPartiesList({ owner, active, meta, portal, onOpenManifes
           meta={meta}
           portal={portal}
           onOpenManifest={onOpenManifest}
-          onClose={() => setOpenId(null)}
+          onClose={() => setOpen(null)}
         />
       )}
     </div>

@@ -12,8 +12,11 @@ import { LabeledField } from '../../../ui/LabeledField'
 import { NumberInput } from '../../../ui/NumberInput'
 import { SelectField } from '../../../ui/SelectField'
 import { TextField } from '../../../ui/TextField'
+import { useDiscardQuestion } from '../../../ui/useDiscardQuestion'
+import { FIGURE_FIELDS, useFieldScanner } from '../../../ui/useFieldScanner'
 import { useWrite } from '../../../ui/useWrite'
 import { DetailTerm } from '../figures'
+import { SHORTEST_CODE } from '../orderCodes'
 
 type ReturnInspectionDialogProps = { id: number; canManage: boolean; onClose: () => void }
 
@@ -46,95 +49,111 @@ export function ReturnInspectionDialog({ id, canManage, onClose }: ReturnInspect
     endsRefreshed: true,
   })
 
+  const isFixed = !canManage || close.isPending
+  const { close: leave, question } = useDiscardQuestion(lines.length > 0 || note !== '', onClose)
+  // Whoever scans the next parcel too early neither presses a button nor enters broken pieces.
+  useFieldScanner(
+    () => {},
+    true,
+    () => () => setDamaged(damaged),
+    SHORTEST_CODE,
+  )
+
   return (
-    <FormModal
-      wide
-      title={`فحص مرتجع الطلب #${item?.order_id ?? ''}`}
-      icon={PackageCheck}
-      busy={close.isPending}
-      onClose={onClose}
-      firstFocus="close"
-      footer={
-        canManage &&
-        item &&
-        !isClosed && (
-          <>
-            <button type="button" className="k-btn form" disabled={close.isPending} onClick={onClose}>
-              إلغاء
-            </button>
-            <BusyButton
-              className="k-btn form primary"
-              busy={close.isPending}
-              disabled={!online || branchId === undefined || lacksRight}
-              onClick={() =>
-                branchId !== undefined &&
-                close.mutate({ branch_id: branchId, packaging_ok: packagingOk, note, lines }, { onSuccess: onClose })
-              }
-            >
-              إغلاق المرتجع
-            </BusyButton>
-          </>
-        )
-      }
-    >
-      {!item && (
-        <p className={error ? 'full k-bad' : 'full k-soft'} role={error ? 'alert' : undefined}>
-          {error ? failureMessage(error) : 'جارٍ التحميل…'}
-        </p>
-      )}
-      {item && (
-        <>
-          <p className="full k-soft">
-            {item.customer_name} · {item.party_name} · <span className="k-ltr">{item.manifest_number}</span>
-          </p>
-          <ReturnedItems
-            item={item}
-            damaged={damaged}
-            onDamaged={(itemId, count) => setDamaged((now) => ({ ...now, [itemId]: count }))}
-          />
-          {isClosed ? (
-            <Findings item={item} />
-          ) : (
+    <>
+      <FormModal
+        wide
+        title={`فحص مرتجع الطلب #${item?.order_id ?? ''}`}
+        icon={PackageCheck}
+        busy={close.isPending}
+        onClose={leave}
+        firstFocus="close"
+        footer={
+          canManage &&
+          item &&
+          !isClosed && (
             <>
-              <LabeledField label="يعود إلى فرع">
-                <SelectField
-                  value={branchId}
-                  onChange={setBranch}
-                  options={item.branches?.map(({ id, name }) => ({ value: id, label: name })) ?? []}
-                />
-              </LabeledField>
-              <div className="self-end pb-2.5">
-                <CheckField label="التغليف سليم" checked={packagingOk} onChange={setPackagingOk} />
-              </div>
-              <TextField wide label="ملاحظة الفحص (كسر، نقص، ضرر…)" value={note} onChange={setNote} />
-              <p className="full k-note">
-                عند الإغلاق يُرجَع الطلب بمسار KESTAV (عكس البيع والتحصيل وإرجاع الكمية بدفعات FIFO)، ثم يُخرج التالف من
-                المخزون القابل للبيع بسند تلف مرتبط بحساب خسائر المخزون.
-              </p>
-              {lacksRight && (
-                <p className="full k-note" data-tone="warning" role="alert">
-                  تسجيل التالف يحتاج صلاحية سندات التلف.
-                </p>
-              )}
+              <button type="button" className="k-btn form" disabled={close.isPending} onClick={leave}>
+                إلغاء
+              </button>
+              <BusyButton
+                className="k-btn form primary"
+                busy={close.isPending}
+                disabled={!online || branchId === undefined || lacksRight}
+                onClick={() =>
+                  branchId !== undefined &&
+                  close.mutate({ branch_id: branchId, packaging_ok: packagingOk, note, lines }, { onSuccess: onClose })
+                }
+              >
+                إغلاق المرتجع
+              </BusyButton>
             </>
-          )}
-        </>
-      )}
-    </FormModal>
+          )
+        }
+      >
+        {!item && (
+          <p className={error ? 'full k-bad' : 'full k-soft'} role={error ? 'alert' : undefined}>
+            {error ? failureMessage(error) : 'جارٍ التحميل…'}
+          </p>
+        )}
+        {item && (
+          <>
+            <p className="full k-soft">
+              {item.customer_name} · {item.party_name} · <span className="k-ltr">{item.manifest_number}</span>
+            </p>
+            <ReturnedItems
+              item={item}
+              damaged={damaged}
+              disabled={isFixed}
+              onDamaged={(itemId, count) => setDamaged((now) => ({ ...now, [itemId]: count }))}
+            />
+            {isClosed ? (
+              <Findings item={item} />
+            ) : (
+              <>
+                <LabeledField label="يعود إلى فرع">
+                  <SelectField
+                    value={branchId}
+                    onChange={setBranch}
+                    disabled={isFixed}
+                    options={item.branches?.map(({ id, name }) => ({ value: id, label: name })) ?? []}
+                  />
+                </LabeledField>
+                <div className="self-end pb-2.5">
+                  <CheckField label="التغليف سليم" checked={packagingOk} disabled={isFixed} onChange={setPackagingOk} />
+                </div>
+                <TextField wide label="ملاحظة الفحص (كسر، نقص، ضرر…)" value={note} disabled={isFixed} onChange={setNote} />
+                <p className="full k-note">
+                  عند الإغلاق يُرجَع الطلب بمسار KESTAV (عكس البيع والتحصيل وإرجاع الكمية بدفعات FIFO)، ثم يُخرج التالف من
+                  المخزون القابل للبيع بسند تلف مرتبط بحساب خسائر المخزون.
+                </p>
+                {lacksRight && (
+                  <p className="full k-note" data-tone="warning" role="alert">
+                    تسجيل التالف يحتاج صلاحية سندات التلف.
+                  </p>
+                )}
+              </>
+            )}
+          </>
+        )}
+      </FormModal>
+      {question}
+    </>
   )
 }
 
 type ReturnedItemsProps = {
   item: ShippingReturn
   damaged: Readonly<Record<number, number>>
+  disabled: boolean
   onDamaged: (itemId: number, count: number) => void
 }
 
-function ReturnedItems({ item: { state, items = [], inspection }, damaged, onDamaged }: ReturnedItemsProps) {
+function ReturnedItems({ item: { state, items = [], inspection }, damaged, disabled, onDamaged }: ReturnedItemsProps) {
   const isClosed = state === 'closed'
   const rows = isClosed ? inspection : items
   return (
-    <div className="full overflow-x-auto">
+    <div className="full overflow-x-auto" {...FIGURE_FIELDS}>
       <table className="k-table min-w-[520px]" aria-label="بنود المرتجع">
         <thead>
           <tr>
@@ -163,6 +182,7 @@ function ReturnedItems({ item: { state, items = [], inspection }, damaged, onDam
                       className="manifest-share"
                       label={`الكمية التالفة من ${name}`}
                       value={broken}
+                      disabled={disabled}
                       onChange={(count) => onDamaged(item_id, Math.min(count, quantity))}
                     />
                   )}

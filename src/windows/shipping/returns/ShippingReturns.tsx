@@ -12,6 +12,7 @@ import { useBarcodeScanner } from '../../../ui/useBarcodeScanner'
 import { useDebouncedValue } from '../../../ui/useDebouncedValue'
 import { useStable } from '../../../ui/useStable'
 import { MoneyAmount } from '../figures'
+import { SHORTEST_CODE } from '../orderCodes'
 import { shippingQueries } from '../queries'
 import { RowsTable } from '../RowsTable'
 import { RETURN_STATE_LABELS, RETURN_STATE_TONES } from '../shippingWords'
@@ -23,8 +24,6 @@ const STAGES = [
   { id: 'received', label: 'بانتظار الفحص' },
   { id: 'closed', label: 'مغلقة' },
 ] as const
-/** Order numbers are short. */
-const SHORTEST_CODE = 3
 
 type ShippingReturnsProps = {
   active: boolean
