@@ -60,7 +60,7 @@ test('a lost answer: the list is read again, and a warning stands before the nex
   const [charger] = plainProducts(server) as [Product]
   const stock = inStock(charger)
   const count = purchasesOf(server)
-  const { frame, editor, quantity, confirm } = await openPurchaseEditor(page)
+  const { frame, editor, quantity, confirm, chooseSupplier } = await openPurchaseEditor(page)
   // A supplier whom nobody has entered yet.
   await editor.getByRole('combobox', { name: 'المورد' }).fill('شركة الرافدين')
   await page.getByRole('button', { name: 'إضافة «شركة الرافدين» كمورد جديد' }).click()
@@ -92,6 +92,29 @@ test('a lost answer: the list is read again, and a warning stands before the nex
   const row = frame.getByRole('row', { name: purchases.rows.at(-1)?.invoice_no })
   await expect(row).toContainText('شركة الرافدين')
   expect(inStock(charger)).toBe(stock + 1)
+
+  // A refusal doesn't settle what became of the first attempt; the next invoice has nothing to do with it.
+  await frame.getByRole('button', { name: 'متابعة فاتورة الشراء' }).click()
+  await quantity(charger).fill('0')
+  await confirm.click()
+  await expect(editor.getByRole('alert')).toContainText('يجب أن تكون أكبر من صفر')
+  const warning = editor.getByText('لم يتأكد وصول نتيجة الحفظ')
+  await expect(warning).toBeVisible()
+  await editor.getByRole('button', { name: 'تفريغ الفاتورة' }).click()
+  await expect(warning).toBeHidden()
+
+  // A new supplier whose answer comes late doesn't take the place of the one chosen meanwhile.
+  const slow = hold()
+  server.next('/suppliers/api/quick-create', slow)
+  await editor.getByRole('combobox', { name: 'المورد' }).fill('مورد متأخر')
+  await page.getByRole('button', { name: 'إضافة «مورد متأخر» كمورد جديد' }).click()
+  await page.getByRole('button', { name: 'حفظ المورد' }).click()
+  await page.keyboard.press('Escape')
+  await chooseSupplier(suppliers.get(2).name)
+  slow.release()
+  await expect(toastWith(page, 'تمت إضافة المورد مورد متأخر')).toBeVisible()
+  await expect(editor).toContainText(suppliers.get(2).name)
+  await page.keyboard.press('Escape')
 
   // Cancelled, it gives the goods back.
   await row.getByRole('button').click()

@@ -70,6 +70,7 @@ test('goods on the road belong to the company until they are lost', async ({ pag
   await receipt.getByRole('textbox', { name: new RegExp(lost.name) }).fill('2')
   await receipt.getByRole('textbox', { name: new RegExp(late.name) }).fill('')
   await confirmOperation(receipt, 'تأكيد وحفظ', 'وصل صندوق واحد')
+  await expect(receipt).toBeHidden()
   await expect(frame.getByText('بالطريق 3').first()).toBeVisible()
   expect((await totals()).map(({ all, onTheWay }) => [all, onTheWay])).toEqual([
     [before[0]?.all, 3],

@@ -51,7 +51,7 @@ const call = (name: string, given: object, scope: string, user?: string) =>
 test('every data tool can be offered to a model, and answers', async () => {
   const { tools, scope } = (await ask(TOOLS)).data
   expect(tools).toHaveLength(36)
-  const report = (await call('get_pending_agent_reports', {}, scope)).data.data.rows[0].number
+  const report = (await call('get_pending_agent_reports', {}, scope)).data.data.rows[0].label
   const order_id = server.company.orders.rows.findLast((order) => order.branch_id === 1)?.id
   const given: Arguments = { customer_id: 1, product_id: 1, supplier_id: 1, order_id, agent_id: 1, report, by: 'day' }
   for (const tool of tools) {

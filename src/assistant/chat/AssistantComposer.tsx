@@ -179,8 +179,10 @@ function useQuestionField(prompt: string, occupied: boolean) {
     const focused = document.activeElement
     if (!current || occupied || focused === current) return
     const isInPanel = focused?.closest('.kestav-assistant-panel') != null
+    // The button that stopped the answer has just gone.
+    const isLost = focused === document.body || focused?.matches(':disabled')
     // Who reads an answer's results is not called away from them.
-    if (!isNew && focused !== document.body && !(isAsked && isInPanel)) return
+    if (!isNew && !isLost && !(isAsked && isInPanel)) return
     current.focus()
     current.setSelectionRange(current.value.length, current.value.length)
   }, [prompt, occupied])

@@ -18,6 +18,11 @@ import './guides.css'
 
 const LOOK_EVERY_MS = 350
 const SPARE = 4
+/** Between the card and what stands beside it. */
+const MARGIN = 12
+const MIN_ROOM = 240
+/** Forms and drawers, modal or not. */
+const FORMS = '[role="dialog"]:not([data-window], [data-popover]), [role="complementary"]:not(.kestav-assistant-panel)'
 
 const end = () => AssistantStore.setState({ training: null })
 
@@ -37,7 +42,7 @@ function RunningStep({ guide, step, index }: RunningStepProps) {
   const card = useRef<HTMLElement>(null)
   const isActive = WindowStore((s) => s.active === guide.window)
   const panelOpen = AssistantStore((s) => s.open)
-  const { target, aside } = useScreen(guide, step, isActive)
+  const { target, room } = useScreen(guide, step, isActive)
   const isLast = index === guide.steps.length - 1
   useCardKeys(card, !panelOpen)
 
@@ -70,7 +75,8 @@ function RunningStep({ guide, step, index }: RunningStepProps) {
         ref={card}
         className="kestav-training-card"
         aria-label="التعليم التفاعلي"
-        data-aside={aside}
+        data-aside={room !== null}
+        style={{ maxWidth: room ?? undefined }}
         data-keep-clear
       >
         <header>
@@ -130,19 +136,24 @@ function RunningStep({ guide, step, index }: RunningStepProps) {
 type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>
 
 /**
- * Where the step's element stands now: forms open, scroll and close while the guide runs. `aside` tells that a form
- * takes the card's corner, where it would cover the form's buttons.
+ * Where the step's element stands now: forms open, scroll and close while the guide runs. `room` is the
+ * width left beside a form or drawer in the card's own corner, where the card would cover its fields and buttons.
  */
 function useScreen(guide: Guide, step: GuideStep, isActive: boolean) {
   const [target, setTarget] = useState<Box | null>(null)
-  const [aside, setAside] = useState(false)
+  const [room, setRoom] = useState<number | null>(null)
   useEffect(() => {
+    let led: Element | undefined
     function look() {
-      const box = isActive ? findTrainingTarget(guide, step)?.getBoundingClientRect() : undefined
-      const found = box?.width && box.height ? box : null
+      const element = isActive ? findTrainingTarget(guide, step) : undefined
+      // Once: from there on the user scrolls as he likes.
+      if (element && element !== led && !isInSight(element)) element.scrollIntoView({ block: 'center' })
+      led = element
+      const found = element && isInSight(element) ? element.getBoundingClientRect() : null
       setTarget((known) => (isSamePlace(known, found) ? known : found))
-      const form = openForm()?.getBoundingClientRect()
-      setAside(form !== undefined && form.left > innerWidth - form.right + form.width / 4)
+      const places = [...document.querySelectorAll(FORMS)].filter(isVisible).map((form) => form.getBoundingClientRect())
+      const inCorner = places.filter(({ left, right, width }) => left > innerWidth - right + width / 4)
+      setRoom(inCorner.length ? Math.max(MIN_ROOM, Math.min(...inCorner.map(({ left }) => left)) - 2 * MARGIN) : null)
     }
     look()
     const timer = setInterval(look, LOOK_EVERY_MS)
@@ -152,11 +163,21 @@ function useScreen(guide: Guide, step: GuideStep, isActive: boolean) {
       window.removeEventListener('resize', look)
     }
   }, [guide, step, isActive])
-  return { target, aside }
+  return { target, room }
 }
 
 /** A form left open in a closed window keeps nobody from opening another. */
 const openForm = () => [...document.querySelectorAll('[role="dialog"][aria-modal="true"]')].find(isVisible)
+
+/** Neither scrolled away nor under a form that has opened meanwhile. The card itself hides nothing. */
+function isInSight(element: Element): boolean {
+  const { left, top, width, height } = element.getBoundingClientRect()
+  if (!width || !height) return false
+  const [upper] = document
+    .elementsFromPoint(left + width / 2, top + height / 2)
+    .filter((found) => !found.closest('.kestav-training-layer'))
+  return upper !== undefined && (element.contains(upper) || upper.contains(element))
+}
 
 const isSamePlace = (one: Box | null, other: Box | null) =>
   one === other ||

@@ -113,7 +113,9 @@ function Change({ kpi: { change, previous = 0, money } }: { kpi: ResultKpi }) {
       ) : (
         'لا مقارنة'
       )}{' '}
-      قبل: <Value value={previous} money={money} />
+      <span className="whitespace-nowrap">
+        قبل: <Value value={previous} money={money} />
+      </span>
     </dd>
   )
 }

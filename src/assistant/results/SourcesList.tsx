@@ -27,7 +27,7 @@ export function SourcesList({ sources, expanded = false }: { sources: ToolSource
 
 function Source({ source, expanded }: { source: ToolSource; expanded: boolean }) {
   useTimeFormat()
-  const view = useMemo(() => buildResultView(source.data), [source.data])
+  const view = useMemo(() => buildResultView(source.data, source.title), [source])
   const rawText = useMemo(() => JSON.stringify(source.data, null, 2)?.slice(0, MAX_RAW_TEXT), [source.data])
   const filters = JSON.stringify(source.arguments ?? {})
   return (

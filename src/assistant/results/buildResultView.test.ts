@@ -16,6 +16,14 @@ test('a comparison shows each figure beside the period before', () => {
   expect(resultCsv('مقارنة', view)).toContain('"عدد الفواتير","4","",""\r\n"المرتجعات","2","0",""')
 })
 
+test('a chart of expenses is not called sales', () => {
+  const data = { rows: [{ label: 'وقود', amount: 5 }] }
+  expect(['المصاريف', 'تقسيم المبيعات'].map((title) => buildResultView(data, title).bars[0]?.title)).toEqual([
+    'المصاريف',
+    'المبيعات',
+  ])
+})
+
 test.each([
   ['amounts by label', { rows: [{ label: 'نقدي', amount: 5 }] }, ['المبيعات'], ['label', 'amount']],
   [

@@ -22,11 +22,14 @@ const isFigure = (value: unknown): value is number => typeof value === 'number' 
 const isRecordList = (value: unknown): value is ToolRecord[] =>
   Array.isArray(value) && value.length > 0 && value.every(isPlainObject)
 
-/** What a tool's result shows at a glance. It goes by the result's shape: a new tool needs nothing here. */
-export function buildResultView(data: unknown): ResultViewData {
+/**
+ * What a tool's result shows at a glance. It goes by the result's shape: a new tool needs nothing here. `title` is the
+ * tool's, for a list that has no name of its own.
+ */
+export function buildResultView(data: unknown, title?: string): ResultViewData {
   if (!isPlainObject(data)) return { kpis: [], bars: [], table: buildTable(data, new Set()) }
   const used = new Set<unknown>()
-  const bars = buildBars(data, used)
+  const bars = buildBars(data, used, title)
   return { kpis: kpisOf(data).slice(0, MAX_KPIS), bars, table: buildTable(data, used) }
 }
 
@@ -41,7 +44,11 @@ function kpisOf(data: ToolRecord): ResultKpi[] {
   })
 }
 
-function buildBars(data: ToolRecord, used: Set<unknown>): ResultBarGroup[] {
+const SALES = 'المبيعات'
+
+function buildBars(data: ToolRecord, used: Set<unknown>, title = SALES): ResultBarGroup[] {
+  // Expenses must not stand under the name of sales.
+  const rowsTitle = title.includes(SALES) ? SALES : title
   return Object.entries(data).flatMap(([name, list]) => {
     if (!isRecordList(list)) return []
     const value = ['amount', 'value', 'total'].find((key) => list.every((item) => isFigure(item[key])))
@@ -57,7 +64,7 @@ function buildBars(data: ToolRecord, used: Set<unknown>): ResultBarGroup[] {
       value: Number(item[value]),
       money: isMoneyKey(value),
     }))
-    return [{ title: name === 'rows' ? 'المبيعات' : kpiLabel(name), items }]
+    return [{ title: name === 'rows' ? rowsTitle : kpiLabel(name), items }]
   })
 }
 

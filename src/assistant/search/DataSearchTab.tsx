@@ -5,7 +5,7 @@ import { AssistantStore, conversationScope, type ToolSource } from '../../naviga
 import { BusyButton } from '../../ui/BusyButton'
 import { SelectField } from '../../ui/SelectField'
 import { arabicMessage } from '../arabicMessage'
-import { callServerTool, loadToolCatalog } from '../engine/serverTools'
+import { callServerTool, loadToolCatalog, type ToolCatalogue } from '../engine/serverTools'
 import { toolTitle } from '../engine/toolRecords'
 import { SourcesList } from '../results/SourcesList'
 import './search.css'
@@ -17,6 +17,10 @@ const SEARCH_TOOLS = [
   'search_supplier',
   'search_delivery_agents',
 ]
+
+const offeredBy = (catalogue?: ToolCatalogue) =>
+  SEARCH_TOOLS.filter((name) => catalogue?.tools.some((tool) => tool.name === name))
+const usedOf = (offered: string[], chosen: string) => (offered.includes(chosen) ? chosen : offered[0])
 
 /** Finds records by the server's own search, without any model. */
 export function DataSearchTab() {
@@ -35,20 +39,25 @@ export function DataSearchTab() {
   const [error, setError] = useState('')
   const [result, setResult] = useState<ToolSource | null>(null)
 
-  const offered = SEARCH_TOOLS.filter((name) => catalogue.data?.tools.some((tool) => tool.name === name))
-  const tool = offered.includes(chosen) ? chosen : offered[0]
+  const offered = offeredBy(catalogue.data)
+  const tool = usedOf(offered, chosen)
+  // Who types faster than the server answers is not ignored: the search waits for it.
+  const canSearch = tool !== undefined || catalogue.isPending
   const query = text.trim()
 
   async function search(event: FormEvent) {
     event.preventDefault()
-    if (!tool || !query || busy) return
+    if (!canSearch || !query || busy) return
     const asked = conversationScope()
     setError('')
     setResult(null)
     setBusy(true)
     try {
-      const found = await callServerTool(tool, { query, limit: 10 }, catalogue.data?.scope ?? '', asked)
-      if (asked === conversationScope()) setResult(found)
+      const { data } = catalogue.isPending ? await catalogue.refetch({ cancelRefetch: false }) : catalogue
+      const name = usedOf(offeredBy(data), chosen)
+      // What kept the catalogue away is said below.
+      const found = name && (await callServerTool(name, { query, limit: 10 }, data?.scope ?? '', asked))
+      if (found && asked === conversationScope()) setResult(found)
     } catch (failure) {
       if (asked === conversationScope()) setError(arabicMessage(failure, 'تعذر البحث'))
     }
@@ -76,7 +85,13 @@ export function DataSearchTab() {
           value={text}
           onChange={(event) => setText(event.target.value)}
         />
-        <BusyButton type="submit" className="k-btn primary" busy={busy} busyLabel="أبحث…" disabled={!tool || !query}>
+        <BusyButton
+          type="submit"
+          className="k-btn primary"
+          busy={busy}
+          busyLabel="أبحث…"
+          disabled={!canSearch || !query}
+        >
           <Search className="i" />
           بحث
         </BusyButton>

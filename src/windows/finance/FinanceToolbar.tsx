@@ -4,6 +4,7 @@ import type { TreasuryAccount } from '../../api/kestav/finance'
 import { BusyButton } from '../../ui/BusyButton'
 import { DateField } from '../../ui/DateField'
 import { FilterPopover } from '../../ui/FilterPopover'
+import { LabeledField } from '../../ui/LabeledField'
 import { SearchField } from '../../ui/SearchField'
 import { SelectField } from '../../ui/SelectField'
 import type { FinanceForm, FinanceRights, FinanceTab } from './financeRecords'
@@ -16,8 +17,11 @@ const STATES = VOUCHER_STATES.map((value) => ({ value, label: FinanceStatusLabel
 /** As high as the buttons beside it, and as wide as its text. */
 const BAR_FIELD = 'h-9 w-auto max-w-40 flex-none max-[1240px]:max-w-28 max-[1240px]:ps-2.5'
 
-const DATES = { date_from: 'من تاريخ', date_to: 'إلى تاريخ' }
-const choices = (accounts: TreasuryAccount[]) =>
+const DATES = [
+  { name: 'date_from', label: 'من تاريخ' },
+  { name: 'date_to', label: 'إلى تاريخ' },
+] as const
+const choicesOf = (accounts: TreasuryAccount[]) =>
   [
     { name: 'kind', label: 'نوع السند', all: 'كل الأنواع', options: KINDS },
     { name: 'status', label: 'الحالة', all: 'كل الحالات', options: STATES },
@@ -53,37 +57,27 @@ type FinanceToolbarProps = {
 }
 
 export function FinanceToolbar({ tab, searchField, filters, onFilter, accounts, can, ...props }: FinanceToolbarProps) {
-  const filterFields = (
-    <>
-      {(['date_from', 'date_to'] as const).map((name) => (
-        <DateField
-          key={name}
-          aria-label={DATES[name]}
-          title={DATES[name]}
-          className="h-9 w-auto flex-none"
-          value={filters[name]}
-          onChange={(value) => onFilter({ [name]: value })}
-        />
-      ))}
-      {tab === 'vouchers' &&
-        choices(accounts).map(({ name, label, all, options }) => (
-          <SelectField
-            key={name}
-            aria-label={label}
-            className={BAR_FIELD}
-            value={filters[name]}
-            placeholder={all}
-            options={options}
-            onChange={(value) => onFilter({ [name]: value })}
-          />
-        ))}
-    </>
-  )
+  const date = (name: 'date_from' | 'date_to') => ({
+    value: filters[name],
+    onChange: (value: string) => onFilter({ [name]: value }),
+  })
+  const choice = ({ name, all, options }: ReturnType<typeof choicesOf>[number]) => ({
+    ...{ options, placeholder: all, value: filters[name] },
+    onChange: (value: string) => onFilter({ [name]: value }),
+  })
+  const choices = tab === 'vouchers' ? choicesOf(accounts) : []
   const shown = tab === 'vouchers' ? filters : { from: filters.date_from, to: filters.date_to }
   return (
     <div className="k-toolbar flex-nowrap!" data-nontransactional>
       <SearchField className="min-w-32! basis-0!" {...searchField} placeholder="ابحث بالسند أو الجهة…" />
-      <span className="contents max-[1000px]:hidden">{filterFields}</span>
+      <span className="contents max-[1000px]:hidden">
+        {DATES.map(({ name, label }) => (
+          <DateField key={name} aria-label={label} title={label} className="h-9 w-auto flex-none" {...date(name)} />
+        ))}
+        {choices.map((field) => (
+          <SelectField key={field.name} aria-label={field.label} className={BAR_FIELD} {...choice(field)} />
+        ))}
+      </span>
       {/* A narrow window has no room for them beside the search. */}
       <span className="hidden max-[1000px]:contents">
         <FilterPopover
@@ -91,7 +85,16 @@ export function FinanceToolbar({ tab, searchField, filters, onFilter, accounts, 
           onApply={() => {}}
           onClear={() => onFilter(NO_FILTERS)}
         >
-          {filterFields}
+          {DATES.map(({ name, label }) => (
+            <LabeledField key={name} label={label}>
+              <DateField {...date(name)} />
+            </LabeledField>
+          ))}
+          {choices.map((field) => (
+            <LabeledField key={field.name} label={field.label}>
+              <SelectField {...choice(field)} />
+            </LabeledField>
+          ))}
         </FilterPopover>
       </span>
       {tab === 'vouchers' && (

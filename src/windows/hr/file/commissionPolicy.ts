@@ -33,7 +33,7 @@ export const usesPercent = (kind: CommissionKind) => ['sales', 'profit', 'produc
 export function policyProblem({ kind, effectiveFrom, percent, productId, tiers }: PolicyForm): string | null {
   if (!effectiveFrom) return 'اختر تاريخ السريان'
   if (usesPercent(kind) && !isPercent(percent)) return 'أدخل نسبة من 0 إلى 100'
-  if (kind === 'product' && !(Number(productId) >= 1)) return 'أدخل رقم المنتج'
+  if (kind === 'product' && !/^0*[1-9]\d*$/.test(productId)) return 'أدخل رقم المنتج'
   if (kind === 'tiered' && !tiers.every((tier) => isPercent(tier.percent))) return 'أدخل نسبة كل شريحة من 0 إلى 100'
   return null
 }

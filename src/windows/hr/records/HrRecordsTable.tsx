@@ -108,7 +108,7 @@ const STATE: Column = {
 }
 
 const money = (id: 'gross' | 'deductions' | 'net' | 'paid' | 'remaining' | 'amount' | 'repaid', header: string) =>
-  ({ id, header, cell: ({ record }) => <Money amount={record[id] ?? 0} /> }) satisfies Column
+  ({ id, header, width: '11%', cell: ({ record }) => <Money amount={record[id] ?? 0} /> }) satisfies Column
 
 const COLUMNS: Record<HrWorkspaceTab, Column[]> = {
   attendance: [
@@ -119,7 +119,7 @@ const COLUMNS: Record<HrWorkspaceTab, Column[]> = {
   ],
   payroll: [
     money('gross', 'الإجمالي'),
-    { ...money('deductions', 'الاستقطاعات'), minTableWidth: 1000 },
+    money('deductions', 'الاستقطاعات'),
     money('net', 'الصافي'),
     money('paid', 'المصروف'),
     money('remaining', 'المتبقي'),

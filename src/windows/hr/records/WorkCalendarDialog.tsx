@@ -20,15 +20,18 @@ export function WorkCalendarDialog({ lookups, onClose }: { lookups: HrLookups; o
   const [date, setDate] = useState(hrToday)
   const [title, setTitle] = useState('')
   const [working, setWorking] = useState(false)
+  /** What the fields held before the user changed them. */
+  const [loaded, setLoaded] = useState({ title, working })
   const entryOn = (branch: number | null, day: string) =>
     calendar.find((entry) => entry.branch_id === branch && entry.on_date === day)
 
   function goTo(branch: number | null, day: string) {
-    const entry = entryOn(branch, day)
+    const { title = '', working = false } = entryOn(branch, day) ?? {}
     setBranchId(branch)
     setDate(day)
-    setTitle(entry?.title ?? '')
-    setWorking(entry?.working ?? false)
+    setTitle(title)
+    setWorking(working)
+    setLoaded({ title, working })
   }
 
   function send() {
@@ -49,6 +52,7 @@ export function WorkCalendarDialog({ lookups, onClose }: { lookups: HrLookups; o
       problem={problem}
       submitLabel="حفظ اليوم"
       disabled={!online}
+      touched={title !== loaded.title || working !== loaded.working}
       onSubmit={send}
       onClose={onClose}
     >
@@ -70,7 +74,12 @@ export function WorkCalendarDialog({ lookups, onClose }: { lookups: HrLookups; o
       {own.length > 0 && (
         <div className="k-options max-h-44 overflow-auto" style={{ margin: 0 }}>
           {own.map((entry) => (
-            <button key={entry.id} type="button" onClick={() => goTo(branchId, entry.on_date)}>
+            <button
+              key={entry.id}
+              type="button"
+              disabled={!online || save.isPending}
+              onClick={() => goTo(branchId, entry.on_date)}
+            >
               <span className="k-grow">
                 {entry.title} · {entry.working ? 'عمل' : 'عطلة'}
               </span>

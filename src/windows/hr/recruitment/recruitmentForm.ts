@@ -33,17 +33,19 @@ export function limitsOf(type: string): 'options' | 'size' | 'range' | 'length' 
 
 const isWithin = (value: number, most: number) => Number.isInteger(value) && value >= 1 && value <= most
 
-function fieldProblem({ type, label, options, max_file_kb, max_length }: RecruitmentField): string | null {
+const isBound = (value: number | null) => value === null || (Number.isInteger(value) && value >= 0)
+
+function fieldProblem({ type, label, options, ...limits }: RecruitmentField): string | null {
   if (!label.trim()) return 'اكتب اسم الحقل'
   switch (limitsOf(type)) {
     case 'options':
       return options.join('') ? null : 'اكتب الخيارات'
     case 'size':
-      return isWithin(max_file_kb, 4_096) ? null : 'الحد الأقصى للملف من 1 إلى 4096 كيلوبايت'
+      return isWithin(limits.max_file_kb, 4_096) ? null : 'الحد الأقصى للملف من 1 إلى 4096 كيلوبايت'
     case 'length':
-      return isWithin(max_length, 4_000) ? null : 'أقصى طول للنص من 1 إلى 4000'
-    default:
-      return null
+      return isWithin(limits.max_length, 4_000) ? null : 'أقصى طول للنص من 1 إلى 4000'
+    case 'range':
+      return isBound(limits.minimum) && isBound(limits.maximum) ? null : 'القيم أرقام صحيحة من 0 فما فوق'
   }
 }
 

@@ -22,7 +22,7 @@ type SupplierPaymentDialogProps = {
   account: SupplierDetails
   /** When the account was last read, in epoch milliseconds. */
   readAt: number
-  /** Why it could not be read again since. A payment that was lost may be missing in it: nothing is paid until then. */
+  /** Why it could not be read again since. */
   readError: string | null
   onRetry: () => void
   /** What the assistant has prepared, perhaps for another supplier. */
@@ -63,6 +63,9 @@ export function SupplierPaymentDialog(props: SupplierPaymentDialogProps) {
     if (payments.some(({ id }) => !before.includes(id))) change({ amount: 0 })
   }
 
+  /** What was read before the connection came back, or can't be read again, may lack a payment whose answer was lost. */
+  const isOutdated = readError !== null || (online && readAt < onlineSince)
+
   const due = Math.max(supplier.remaining, 0)
   const isTooMuch = values.amount > supplier.remaining
   const isValid = values.amount > 0 && !isTooMuch && values.accountId !== null && values.date !== ''
@@ -89,7 +92,7 @@ export function SupplierPaymentDialog(props: SupplierPaymentDialogProps) {
       write={pay}
       outcomeOpen={CHECK_BEFORE_SAVING_AGAIN}
       submitLabel="تأكيد الدفعة"
-      disabled={!isValid || lostAt !== null || readError !== null}
+      disabled={!isValid || lostAt !== null || isOutdated}
       buttonDisabled={!online}
       touched={values.amount > 0}
       onSubmit={submit}

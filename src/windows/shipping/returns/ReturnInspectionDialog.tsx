@@ -122,7 +122,13 @@ export function ReturnInspectionDialog({ id, canManage, onClose }: ReturnInspect
                 <div className="self-end pb-2.5">
                   <CheckField label="التغليف سليم" checked={packagingOk} disabled={isFixed} onChange={setPackagingOk} />
                 </div>
-                <TextField wide label="ملاحظة الفحص (كسر، نقص، ضرر…)" value={note} disabled={isFixed} onChange={setNote} />
+                <TextField
+                  wide
+                  label="ملاحظة الفحص (كسر، نقص، ضرر…)"
+                  value={note}
+                  disabled={isFixed}
+                  onChange={setNote}
+                />
                 <p className="full k-note">
                   عند الإغلاق يُرجَع الطلب بمسار KESTAV (عكس البيع والتحصيل وإرجاع الكمية بدفعات FIFO)، ثم يُخرج التالف من
                   المخزون القابل للبيع بسند تلف مرتبط بحساب خسائر المخزون.
