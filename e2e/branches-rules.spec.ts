@@ -117,8 +117,10 @@ test('a lost answer moves no money twice, and a late one leaves alone what was b
 
   await row('عهدة يومية').getByRole('button', { name: /^رفض/ }).click()
   const question = page.getByRole('dialog', { name: 'رفض التحويل' })
-  await question.getByLabel('سبب الإغلاق').fill('لا حاجة')
-  await question.getByRole('button', { name: 'رفض' }).click()
+  // The blank in what he types at once must not press a button.
+  await expect(question.getByLabel('سبب الإغلاق')).toBeFocused()
+  await page.keyboard.type('لا حاجة')
+  await page.keyboard.press('Enter')
   await expect(row('عهدة يومية')).toBeHidden()
   await tab('مرفوضة / ملغاة')
   await expect(row('عهدة يومية')).toContainText('مرفوض')

@@ -120,7 +120,12 @@ test('instalments, shifts and snapshots survive a lost answer, too', async ({ pa
   await finance.button('فتح وردية').click()
   const shift = finance.drawer(/وردية الصندوق/)
   const counted = shift.getByLabel(/^النقد/)
+  await expect(shift.getByLabel('الصندوق النقدي')).toBeFocused()
   await shift.getByLabel('اسم الوردية').fill('الصباح')
+  // Another tab would take the form with it.
+  await finance.showTab('القيود والتقارير')
+  await page.getByRole('button', { name: 'تراجع' }).click()
+  await expect(shift.getByLabel('اسم الوردية')).toHaveValue('الصباح')
   const open = shift.getByRole('button', { name: 'تأكيد افتتاح الوردية' })
   for (const wrong of ['', '-1', '12.5', '1e3', '0x10', '١٢']) {
     await counted.fill(wrong)

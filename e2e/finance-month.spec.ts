@@ -147,7 +147,10 @@ test('an accountant keeps the books for a month, and everything adds up', async 
   await finance.button('إعدادات الحسابات').click()
   const settings = finance.drawer('إعدادات الحسابات')
   await settings.getByLabel('المنشئ يختلف عن المعتمد').check()
+  await settings.getByLabel('اسم الحساب الجديد').fill('مصرف بغداد')
   await settings.getByRole('button', { name: 'حفظ الإعدادات' }).click()
+  await expect(settings.getByText('لم يُضف الحساب الجديد بعد.')).toBeVisible()
+  await settings.getByRole('button', { name: 'إضافة الحساب' }).click()
   await expect(settings).toBeHidden()
   await finance.showTab('القبض والصرف')
   await finance.write('إيراد آخر', {

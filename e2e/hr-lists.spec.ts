@@ -66,13 +66,18 @@ test('the approvals centre leads to the request, in its tab and beside its file'
   const [leave] = hrOf(server.company).leaves.rows.filter(({ status }) => status === 'pending')
   const name = server.company.people.get(leave?.person_id).name
   const window = await openStaff(page)
-  await window.getByRole('searchbox').fill('لا أحد')
-  await window.getByRole('button', { name: 'مركز الموافقات' }).click()
   const centre = page.getByRole('dialog', { name: 'مركز الموافقات' })
-  await centre
-    .locator('.hr-record', { hasText: `طلب إجازة: ${name}` })
-    .getByRole('button')
-    .click()
+  const review = async (request: string) => {
+    await window.getByRole('button', { name: 'مركز الموافقات' }).click()
+    await centre.locator('.hr-record', { hasText: request }).getByRole('button').click()
+  }
+  // An advance is found among the advances, also when the user last looked at commissions.
+  await window.getByRole('tab', { name: 'السلف والعمولات' }).click()
+  await window.getByRole('radio', { name: 'العمولات' }).click()
+  await review('طلب سلفة')
+  await expect(window.getByRole('radio', { name: 'السلف' })).toBeChecked()
+  await window.getByRole('searchbox').fill('لا أحد')
+  await review(`طلب إجازة: ${name}`)
   await expect(window.getByRole('tab', { name: 'الإجازات' }).first()).toHaveAttribute('aria-selected', 'true')
   await expect(page.getByRole('complementary', { name })).toBeVisible()
   await page.keyboard.press('Escape')
@@ -111,7 +116,8 @@ test('however slow the replies are, an action meets the person on the screen', a
   const details = hold()
   server.next(`/hr/api/people/${second.id}`, { wait: details.wait })
   await window.getByRole('searchbox').fill('موظف جديد')
-  await window.getByRole('row', { name: second.name }).getByRole('button', { name: 'فتح' }).click()
+  // The open file leaves the names in sight.
+  await window.getByRole('row', { name: second.name }).getByText(second.name).click()
   await expect(file.getByRole('button', { name: 'تعديل', exact: true })).toBeDisabled()
   await expect(file.locator('[inert]').getByRole('button', { name: 'إنهاء الخدمة' })).toHaveCount(1)
   details.release()

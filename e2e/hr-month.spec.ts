@@ -5,7 +5,7 @@ import { hrOf } from '../dev/server/hr/records'
 import { recruitmentOf } from '../dev/server/hr/recruitment'
 import { addStaff } from '../dev/server/hr/seed'
 import { expect, test } from './application'
-import { openFile, openStaff, send } from './staff'
+import { fillIn, openFile, openStaff, send } from './staff'
 
 const today = businessDate(new Date())
 const nextMonth = addMonths(today, 1).slice(0, 7)
@@ -124,7 +124,10 @@ test('a shift, a holiday, a day with a correction and a leave', async ({ page, s
   })
   await window.getByRole('button', { name: 'تقويم العمل' }).click()
   const holiday = addDays(today, 20)
-  await send(page, 'تقويم العمل والعطل', { التاريخ: holiday, 'اسم المناسبة': 'عيد الشركة' })
+  await fillIn(page, 'تقويم العمل والعطل', { التاريخ: holiday, 'اسم المناسبة': 'عيد الشركة' })
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'تراجع' }).click()
+  await send(page, 'تقويم العمل والعطل')
   expect(hrOf(company).calendar.rows.at(-1)).toMatchObject({ on_date: holiday, title: 'عيد الشركة', working: false })
 
   const file = await openFile(page, person.name)

@@ -71,9 +71,26 @@ test('a margin rule, a promotion that starts at once, and what became of the pri
   await promotion.getByRole('button', { name: 'إلغاء' }).click()
   await expect(promotion).toContainText('· أُلغي')
 
-  const history = await historyOf(window)
-  await expect(history.getByRole('listitem').nth(0)).toContainText(`${product.name}: 130,000 ← 150,000 (نهاية عرض)`)
-  await expect(history.getByRole('listitem').nth(1)).toContainText(`${product.name}: 150,000 ← 130,000 (بداية عرض)`)
+  server.next(`GET ${PRICING}/history`, { before: 404 })
+  await historyOf(window)
+  await expect(window.getByRole('alert')).toBeVisible()
+  await window.getByRole('tab', { name: 'تحديث جماعي' }).click()
+
+  // Applied, but the answer is lost: the second try tells what became of the batch.
+  await window.getByRole('button', { name: 'اقترح من قواعد الهامش' }).click()
+  const proposal = window.getByRole('region', { name: 'معاينة: اقتراح من قواعد الهامش' })
+  const approve = proposal.getByRole('button', { name: 'اعتماد وتطبيق' })
+  await expect(approve).toBeVisible()
+  server.next(`${PRICING}/batches`, { after: 503 })
+  await approve.click()
+  await expect(toastWith(page, 'حدث خطأ في خادم KESTAV')).toBeVisible()
+  await approve.click()
+  await expect(proposal.getByRole('status')).toHaveText('طُبّقت هذه الدفعة.')
+  await expect(approve).toHaveCount(0)
+
+  const history = (await historyOf(window)).getByRole('listitem').filter({ hasText: 'عرض)' })
+  await expect(history.nth(0)).toContainText(`${product.name}: 130,000 ← 150,000 (نهاية عرض)`)
+  await expect(history.nth(1)).toContainText(`${product.name}: 150,000 ← 130,000 (بداية عرض)`)
 })
 
 test.describe('with 5,000 products', () => {

@@ -5,8 +5,10 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { type Company, createCompany } from './company/company'
 import { search, slice } from './company/lists'
 import { quantityOf } from './company/products'
+import { receivePurchase } from './company/purchasing'
 import { endOrder, owedOn, payOrder, sell } from './company/sales'
 import { DAY_MS } from './company/time'
+import { debtsOf } from './customers/customers'
 import { differences } from './finance/figures'
 import { CommandKeys } from './http/revisions'
 import { createDevServer, type DevServer, type Fault } from './server'
@@ -41,8 +43,25 @@ describe('the sample company', () => {
     payOrder(company, order, [{ treasury_account_id: 1, amount: 5_000 }], { user_id: 1 })
     expect(owedOn(order)).toBe(15_000)
     expect(differences(company)).toEqual({})
+    const overdue = () => debtsOf(company)(1).overdue
+    const overdueBefore = overdue()
+    const instalment = { id: company.nextInstalmentId(), number: 1, date: '2020-01-31', total: 15_000, paid: 0 }
+    const plan = { customer_id: 1, branch_id: 1, invoice_id: order.id, reference: '', created_at: order.created_at }
+    company.plans.add({ ...plan, installments: [instalment], history: [] })
+    expect(overdue()).toBe(overdueBefore + 15_000)
     endOrder(company, order, 'راجع', { user_id: 1 })
+    expect(overdue()).toBe(overdueBefore)
     expect(quantityOf(product, 1)).toBe(before)
+    expect(differences(company)).toEqual({})
+    // Bought dearer than usual, and with freight.
+    const items = [{ ...line, option: line.option ?? '', unit_cost: product.buy_price + 2_250 }]
+    const purchase = company.purchases.add({
+      ...(company.purchases.get(1) ?? {}),
+      items,
+      status: 'draft',
+      shipping: 500,
+    })
+    receivePurchase(company, purchase, 1)
     expect(differences(company)).toEqual({})
     const locked = sell(company, { customer_id: 1, branch_id: 1, user_id: 1, items: [{ ...line, quantity: 9_999 }] })
     expect(locked.is_stock_locked).toBe(true)

@@ -1,7 +1,7 @@
 import type { Company } from '../company/company'
 import { groupBy, search, sum } from '../company/lists'
 import { type Supplier, supplierBalance } from '../company/purchasing'
-import type { Customer } from '../company/sales'
+import { type Customer, standingPlans } from '../company/sales'
 import { businessDate, DAY_MS } from '../company/time'
 import { accountHistory } from '../customers/customerStatement'
 import { debtsOf } from '../customers/customers'
@@ -27,7 +27,7 @@ const ageOf = (company: Company, date: string) =>
 
 function overdueInstalments({ company }: Call, given: Arguments) {
   const today = businessDate(company.now())
-  const rows = company.plans.rows.flatMap((plan) =>
+  const rows = standingPlans(company).flatMap((plan) =>
     plan.installments
       .filter((instalment) => instalment.date < today && instalment.paid < instalment.total)
       .map((instalment) => ({

@@ -1,4 +1,5 @@
 import { conflict } from '../http/refusal'
+import type { Posting } from './books'
 import type { Company } from './company'
 import type { Random } from './random'
 import { DAY_MS, timestamp } from './time'
@@ -113,6 +114,17 @@ export function moveStock(company: Company, { product, option: name, branch_id, 
     user_id: rest.user_id ?? null,
     document: rest.document ?? null,
   })
+}
+
+/** The goods are worth more, or less, than was booked for them. */
+export function revalueStock(
+  { books }: Company,
+  change: number,
+  booking: Omit<Posting, 'debit' | 'credit' | 'amount'>,
+) {
+  const [debit, credit] =
+    change > 0 ? (['inventory', 'stock_losses'] as const) : (['stock_losses', 'inventory'] as const)
+  books.post({ ...booking, debit, credit, amount: Math.abs(change) })
 }
 
 type Line = readonly [name: string, code: string, cost: number, sizes: string, colours?: boolean]

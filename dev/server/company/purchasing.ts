@@ -1,7 +1,7 @@
 import { conflict, invalid } from '../http/refusal'
 import type { Company } from './company'
 import { sum } from './lists'
-import { moveStock, optionOf } from './products'
+import { moveStock, optionOf, revalueStock } from './products'
 import { timestamp } from './time'
 
 export interface Supplier {
@@ -106,15 +106,11 @@ export function receivePurchase(company: Company, purchase: Purchase, user_id: n
       document,
       at,
     })
-  company.books.post({
-    debit: 'inventory',
-    credit: 'payables',
-    amount: purchaseTotal(purchase),
-    description,
-    branch_id: purchase.branch_id,
-    source: { type: 'purchase', id: purchase.id },
-    at,
-  })
+  const booking = { description, branch_id: purchase.branch_id, source: { type: 'purchase', id: purchase.id }, at }
+  company.books.post({ ...booking, debit: 'inventory', credit: 'payables', amount: purchaseTotal(purchase) })
+  // The stock counts at its usual cost.
+  const usual = sum(purchase.items, (item) => item.quantity * company.products.get(item.product_id).buy_price)
+  revalueStock(company, exactly(usual - purchaseTotal(purchase)), booking)
 }
 
 type NewSupplierPayment = Omit<SupplierPayment, 'id' | 'created_at' | 'voucher_id'> & {

@@ -291,6 +291,8 @@ export interface Instalment {
   date: string
   total: number
   paid: number
+  /** A payment once touched it, even if that was taken back since: a new partition leaves it alone. */
+  was_paid?: true
 }
 
 /** A debt split into instalments: an invoice's, or one that the customer brought along. */
@@ -309,12 +311,20 @@ export interface CreditPlan {
 export const planTotal = (plan: CreditPlan) => sum(plan.installments, (instalment) => instalment.total)
 export const planPaid = (plan: CreditPlan) => sum(plan.installments, (instalment) => instalment.paid)
 
+/** The plans whose debt stands: not those of invoices that were returned, cancelled or put off. */
+export function standingPlans({ orders, plans }: Company): CreditPlan[] {
+  const ended = new Set(orders.rows.filter((order) => !isLive(order) || order.is_stock_locked).map(({ id }) => id))
+  return plans.rows.filter((plan) => plan.invoice_id === null || !ended.has(plan.invoice_id))
+}
+
 /** Pays the earliest instalments first; an amount below 0 takes the latest payments back. */
 export function settlePlan(plan: CreditPlan, amount: number) {
   let left = Math.abs(amount)
   for (const instalment of amount > 0 ? plan.installments : plan.installments.toReversed()) {
     const part = Math.min(left, amount > 0 ? instalment.total - instalment.paid : instalment.paid)
+    if (part === 0) continue
     instalment.paid += amount > 0 ? part : -part
+    instalment.was_paid = true
     left -= part
   }
 }

@@ -1,7 +1,16 @@
 import { z } from 'zod'
 import type { Company } from '../company/company'
 import { itemsPage, search, sum } from '../company/lists'
-import { type Customer, owedOn, paidOn, paymentStatusOf, planPaid, planTotal, totalOf } from '../company/sales'
+import {
+  type Customer,
+  owedOn,
+  paidOn,
+  paymentStatusOf,
+  planPaid,
+  planTotal,
+  standingPlans,
+  totalOf,
+} from '../company/sales'
 import { businessDate, timestamp } from '../company/time'
 import { openDocuments } from '../finance/parties'
 import type { Call } from '../http/call'
@@ -52,7 +61,7 @@ export function debtsOf(company: Company) {
   }
   for (const order of company.orders.rows) add(order.customer_id, owedOn(order), 0)
   const today = businessDate(company.now())
-  for (const plan of company.plans.rows) {
+  for (const plan of standingPlans(company)) {
     const late = plan.installments.filter((instalment) => instalment.date < today)
     const overdue = sum(late, (instalment) => instalment.total - instalment.paid)
     add(plan.customer_id, plan.invoice_id === null ? planTotal(plan) - planPaid(plan) : 0, overdue)
@@ -131,7 +140,7 @@ function save(call: Call) {
 function history(call: Call) {
   const { company, query } = call
   const customer = customerOf(call)
-  const plans = company.plans.rows.filter((plan) => plan.customer_id === customer.id)
+  const plans = standingPlans(company).filter((plan) => plan.customer_id === customer.id)
   switch (query.text('kind')) {
     case 'invoices': {
       const orders = company.orders.rows.filter((order) => order.customer_id === customer.id)

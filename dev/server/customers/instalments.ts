@@ -23,8 +23,7 @@ import { expectCurrent, revisionOf } from '../http/revisions'
 const MOST_INSTALMENTS = 240
 const LARGEST_DEBT = 2_147_483_647
 
-/** Those that payments have touched: one that was paid and taken back before there was a plan holds nothing. */
-const keptInstalments = (plan: CreditPlan) => plan.installments.filter(({ paid, total }) => paid > 0 || total === 0)
+const keptInstalments = (plan: CreditPlan) => plan.installments.filter((instalment) => instalment.was_paid)
 
 export function showPlan(plan: CreditPlan) {
   const { id, customer_id, invoice_id, installments, history } = plan
@@ -213,7 +212,12 @@ export function scheduleInvoice(call: Call) {
     expectCurrent(sent.revision, draft.revision)
     const { paid } = draft
     const collected: Instalment[] = draft.historical
-      ? [{ id: company.nextInstalmentId(), number: 1, date: businessDate(order.created_at), total: paid, paid }]
+      ? [
+          {
+            ...{ id: company.nextInstalmentId(), number: 1, date: businessDate(order.created_at) },
+            ...{ total: paid, paid, was_paid: true },
+          },
+        ]
       : []
     return company.plans.add({
       customer_id: order.customer_id,

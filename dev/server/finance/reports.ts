@@ -1,6 +1,7 @@
 import type { Entry } from '../company/books'
 import type { Company } from '../company/company'
 import { sum } from '../company/lists'
+import { standingPlans } from '../company/sales'
 import { businessDate, DAY_MS } from '../company/time'
 import type { Call } from '../http/call'
 import { loanNumber, loansOf, remainingOn } from './loans'
@@ -114,7 +115,7 @@ const aging = (company: Company, party: 'customer' | 'supplier'): ReportRow[] =>
   })
 
 function instalments(company: Company): ReportRow[] {
-  const customers = company.plans.rows.flatMap((plan) =>
+  const customers = standingPlans(company).flatMap((plan) =>
     plan.installments
       .filter((instalment) => instalment.paid < instalment.total)
       .map(({ id, number, date, total, paid }) => ({

@@ -14,7 +14,7 @@ import {
 import type { Permission } from '../../../shared/session'
 import { type Company, partOf } from '../company/company'
 import { search, sum } from '../company/lists'
-import { type Product, type ProductOption, quantityOf } from '../company/products'
+import { type Product, type ProductOption, quantityOf, revalueStock } from '../company/products'
 import { timestamp } from '../company/time'
 import type { Call } from '../http/call'
 import { id, key, requiredText, text } from '../http/input'
@@ -892,11 +892,7 @@ function post(call: Call, audit: Audit, body: z.infer<typeof auditCommand>) {
     line.posted_delta = change
     auditsOf(company).valued.add(line.option.id)
     if (audit.ledger === 'warehouse') continue
-    company.books.post({
-      ...(change > 0
-        ? { debit: 'inventory' as const, credit: 'stock_losses' as const }
-        : { debit: 'stock_losses' as const, credit: 'inventory' as const }),
-      amount: Math.abs(change) * costOf(line.product, line.option),
+    revalueStock(company, change * costOf(line.product, line.option), {
       description,
       branch_id: line.location.branch_id,
       source: { type: 'inventory_audit', id: audit.id },

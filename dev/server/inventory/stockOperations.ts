@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { Permission } from '../../../shared/session'
 import { type Company, partOf } from '../company/company'
 import { itemsPage, search, sum } from '../company/lists'
-import { optionOf, type Product, type ProductOption } from '../company/products'
+import { optionOf, type Product, type ProductOption, revalueStock } from '../company/products'
 import { Table } from '../company/tables'
 import { businessDate, timestamp } from '../company/time'
 import type { Call } from '../http/call'
@@ -585,11 +585,8 @@ function addWriteoff(call: Call, fields: Omit<Writeoff, 'id' | 'status' | 'rever
     status: original ? 'reversal' : 'posted',
   })
   const { branch_id } = locationOf(call.company, writeoff.ledger, writeoff.location)
-  call.company.books.post({
-    ...(original
-      ? { debit: 'inventory' as const, credit: 'stock_losses' as const }
-      : { debit: 'stock_losses' as const, credit: 'inventory' as const }),
-    amount: writeoff.cost ?? 0,
+  const cost = writeoff.cost ?? 0
+  revalueStock(call.company, original ? cost : -cost, {
     description: `${original ? 'عكس تلف' : 'تلف مخزون'} ${writeoffNumber(writeoff)}`,
     branch_id,
     source: { type: 'writeoff', id: writeoff.id },

@@ -10,6 +10,7 @@ import {
   type Product,
   type ProductOption,
   quantityOf,
+  revalueStock,
   type StockMovement,
   stockState,
 } from '../company/products'
@@ -379,8 +380,10 @@ function update(call: Call) {
   if (isNewPrice && !call.can('edit_price')) throw forbidden('ليست لديك صلاحية تعديل الأسعار.')
   expectFreeCodes(company, read, product)
   if (product_options) changeOptions(call, product, product_options)
-  const { sale_price } = product
+  const { sale_price, buy_price } = product
   Object.assign(product, sent)
+  const description = `سعر شراء جديد: ${product.name}`
+  revalueStock(company, (product.buy_price - buy_price) * quantityOf(product, null), { description, branch_id: null })
   recordPrice(company, product, sale_price, 'manual')
   if (exchange_sale_price !== undefined) extras(company).exchangePrices.set(product.id, exchange_sale_price)
   saveImages(call, product, color_images)

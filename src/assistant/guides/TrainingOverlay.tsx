@@ -1,5 +1,5 @@
-import { ArrowLeft, GraduationCap, X } from 'lucide-react'
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { ArrowLeft, ChevronDown, ChevronUp, GraduationCap, X } from 'lucide-react'
+import { type RefObject, useRef, useState } from 'react'
 import { AssistantStore } from '../../navigation/assistantStore'
 import type { Guide, GuideStep } from '../../navigation/guide'
 import { navigateTo, runQuickAction } from '../../navigation/navigateTo'
@@ -13,16 +13,11 @@ import { IconButton } from '../../ui/IconButton'
 import { useKeyLayer } from '../../ui/keyLayers'
 import { GuideLibrary } from './guideLibrary'
 import { saveTrainingProgress } from './training'
-import { findTrainingTarget } from './trainingTarget'
+import { useStepPlace } from './useStepPlace'
 import './guides.css'
 
-const LOOK_EVERY_MS = 350
+/** Around the marked element. */
 const SPARE = 4
-/** Between the card and what stands beside it. */
-const MARGIN = 12
-const MIN_ROOM = 240
-/** Forms and drawers, modal or not. */
-const FORMS = '[role="dialog"]:not([data-window], [data-popover]), [role="complementary"]:not(.kestav-assistant-panel)'
 
 const end = () => AssistantStore.setState({ training: null })
 
@@ -42,8 +37,10 @@ function RunningStep({ guide, step, index }: RunningStepProps) {
   const card = useRef<HTMLElement>(null)
   const isActive = WindowStore((s) => s.active === guide.window)
   const panelOpen = AssistantStore((s) => s.open)
-  const { target, room } = useScreen(guide, step, isActive)
+  const { target, room, bottom } = useStepPlace(card, guide, step, isActive)
+  const [folded, setFolded] = useState(false)
   const isLast = index === guide.steps.length - 1
+  const progress = `خطوة ${index + 1} من ${guide.steps.length}`
   useCardKeys(card, !panelOpen)
 
   function next() {
@@ -76,23 +73,30 @@ function RunningStep({ guide, step, index }: RunningStepProps) {
         className="kestav-training-card"
         aria-label="التعليم التفاعلي"
         data-aside={room !== null}
-        style={{ maxWidth: room ?? undefined }}
+        data-folded={folded}
+        style={{ maxWidth: room ?? undefined, bottom }}
         data-keep-clear
       >
         <header>
           <GraduationCap className="i" />
-          <b className="k-grow">{guide.title}</b>
+          <b className="k-grow">{folded ? progress : guide.title}</b>
           <kbd className="k-key" title="للتنقل بين التعليم والنموذج">
             F6
           </kbd>
+          <IconButton
+            label={folded ? 'عرض شرح الخطوة' : 'طي شرح الخطوة'}
+            size="small"
+            data-main={folded || undefined}
+            onClick={() => setFolded(!folded)}
+          >
+            {folded ? <ChevronUp className="i s" /> : <ChevronDown className="i s" />}
+          </IconButton>
           <IconButton label="إيقاف التعليم" size="small" onClick={end}>
             <X className="i s" />
           </IconButton>
         </header>
         <div aria-live="polite">
-          <small className="text-2xs text-ink-faint">
-            خطوة {index + 1} من {guide.steps.length} · شرح ومراجعة
-          </small>
+          <small className="text-2xs text-ink-faint">{progress} · شرح ومراجعة</small>
           <h3>{step.title}</h3>
           <p>{step.text}</p>
         </div>
@@ -133,57 +137,8 @@ function RunningStep({ guide, step, index }: RunningStepProps) {
   )
 }
 
-type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>
-
-/**
- * Where the step's element stands now: forms open, scroll and close while the guide runs. `room` is the
- * width left beside a form or drawer in the card's own corner, where the card would cover its fields and buttons.
- */
-function useScreen(guide: Guide, step: GuideStep, isActive: boolean) {
-  const [target, setTarget] = useState<Box | null>(null)
-  const [room, setRoom] = useState<number | null>(null)
-  useEffect(() => {
-    let led: Element | undefined
-    function look() {
-      const element = isActive ? findTrainingTarget(guide, step) : undefined
-      // Once: from there on the user scrolls as he likes.
-      if (element && element !== led && !isInSight(element)) element.scrollIntoView({ block: 'center' })
-      led = element
-      const found = element && isInSight(element) ? element.getBoundingClientRect() : null
-      setTarget((known) => (isSamePlace(known, found) ? known : found))
-      const places = [...document.querySelectorAll(FORMS)].filter(isVisible).map((form) => form.getBoundingClientRect())
-      const inCorner = places.filter(({ left, right, width }) => left > innerWidth - right + width / 4)
-      setRoom(inCorner.length ? Math.max(MIN_ROOM, Math.min(...inCorner.map(({ left }) => left)) - 2 * MARGIN) : null)
-    }
-    look()
-    const timer = setInterval(look, LOOK_EVERY_MS)
-    window.addEventListener('resize', look)
-    return () => {
-      clearInterval(timer)
-      window.removeEventListener('resize', look)
-    }
-  }, [guide, step, isActive])
-  return { target, room }
-}
-
 /** A form left open in a closed window keeps nobody from opening another. */
 const openForm = () => [...document.querySelectorAll('[role="dialog"][aria-modal="true"]')].find(isVisible)
-
-/** Neither scrolled away nor under a form that has opened meanwhile. The card itself hides nothing. */
-function isInSight(element: Element): boolean {
-  const { left, top, width, height } = element.getBoundingClientRect()
-  if (!width || !height) return false
-  const [upper] = document
-    .elementsFromPoint(left + width / 2, top + height / 2)
-    .filter((found) => !found.closest('.kestav-training-layer'))
-  return upper !== undefined && (element.contains(upper) || upper.contains(element))
-}
-
-const isSamePlace = (one: Box | null, other: Box | null) =>
-  one === other ||
-  (one !== null &&
-    other !== null &&
-    (['left', 'top', 'width', 'height'] as const).every((side) => one[side] === other[side]))
 
 /** Escape ends the guide. F6 leads into the card and back: a form that lies under it keeps Tab to itself. */
 function useCardKeys(card: RefObject<HTMLElement | null>, active: boolean) {

@@ -64,6 +64,12 @@ export function DataSearchTab() {
     setBusy(false)
   }
 
+  /** The search itself is asked for again by the user. */
+  function reload() {
+    setError('')
+    void catalogue.refetch()
+  }
+
   return (
     <div className="assistant-content assistant-learn">
       <p className="hint">بحث مباشر من أدوات كيستاف ضمن صلاحيات حسابك. ما يحتاج نموذجاً لغوياً.</p>
@@ -99,7 +105,7 @@ export function DataSearchTab() {
       {(error || catalogue.error) && (
         <div className="k-note" data-tone="danger" role="alert">
           <span className="k-grow">{error || arabicMessage(catalogue.error, 'الأدوات غير متاحة')}</span>
-          <button type="button" className="k-btn sm" onClick={() => void catalogue.refetch()}>
+          <button type="button" className="k-btn sm" onClick={reload}>
             إعادة المحاولة
           </button>
         </div>

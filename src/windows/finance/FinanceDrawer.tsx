@@ -76,7 +76,7 @@ export function FinanceDrawer({
 }
 
 /** A long form may have its end out of sight. */
-export const reveal = (message: HTMLElement | null) => message?.scrollIntoView({ block: 'nearest' })
+const reveal = (message: HTMLElement | null) => message?.scrollIntoView({ block: 'nearest' })
 
 /** Why the last attempt failed, and how to go on when nobody knows whether it did. */
 export const FormFailure = ({ error, outcomeOpen }: { error: unknown; outcomeOpen?: string }) =>

@@ -109,6 +109,8 @@ export function HrWindow() {
     const named = HrTabs.find(({ id }) => id === target.tab)?.id
     const next = target.tab === 'corrections' ? 'attendance' : named
     view.narrow({ pageSize: 25, ...(next && { tab: next }) })
+    // What is asked about there is an advance.
+    if (next === 'advances') setCommissions(false)
     if (target.tab === 'corrections' || target.tab === 'recruitment') openDialog(target.tab)
     if (target.person_id) setPersonId(target.person_id)
     if (target.month) setMonth(target.month)
@@ -135,7 +137,7 @@ export function HrWindow() {
   })
 
   return (
-    <div className="k-frame-body">
+    <div className="k-frame-body hr-window">
       <HrToolbar
         may={may}
         online={online}

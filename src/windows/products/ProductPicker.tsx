@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { useState } from 'react'
 import { products } from '../../api/kestav/products'
+import { SessionStore } from '../../state/session'
 import { joinClasses } from '../../ui/classes'
 import { formatMoney } from '../../ui/formatMoney'
 import { SearchPicker } from '../../ui/SearchPicker'
@@ -25,7 +26,11 @@ const FOUND = 8
 const findProducts = (search: string) =>
   queryOptions({
     queryKey: ['productLinks', 'search', search],
-    queryFn: async () => (await products.list({ page: 1, pageSize: FOUND, search })).rows,
+    queryFn: async () => {
+      // Who sets prices may lack this right, and a refused read ends his offline access.
+      if (!SessionStore.getState().session?.permissions.includes('can_manage_inventory')) return []
+      return (await products.list({ page: 1, pageSize: FOUND, search })).rows
+    },
   })
 
 /** Finds one product by name or model. A search that finds nothing, or fails, shows nothing. */

@@ -155,7 +155,7 @@ function LinesTable({ locked }: { locked: boolean }) {
             <tr>
               <th className="w-10">#</th>
               <th>المنتج</th>
-              <th className="w-[164px] max-[1240px]:w-[132px]">اللون</th>
+              <th className="w-[164px] max-[1240px]:w-[144px]">اللون</th>
               <th className="w-[116px] max-[1240px]:w-[108px]">الكمية</th>
               <th className="w-[112px] max-[1240px]:w-[92px]">سعر الشراء</th>
               <th className="w-[100px] max-[1240px]:w-[84px]">خصم الوحدة</th>

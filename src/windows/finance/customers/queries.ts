@@ -10,6 +10,11 @@ import { listPage } from '../../../ui/listPage'
 
 /** What shows an earlier customer's data while another one's loads would be misread. */
 const NOTHING_EARLIER = { placeholderData: undefined }
+/**
+ * Whatever opens reads anew: a colleague may have taken a payment, and a change made on older data would be refused.
+ * What a save has just brought is shown at once.
+ */
+export const READ_ANEW = { staleTime: 1_000 }
 
 export const useCustomerList = (query: CustomerListQuery, active: boolean) =>
   useQuery({
@@ -20,25 +25,44 @@ export const useCustomerList = (query: CustomerListQuery, active: boolean) =>
   })
 
 export const customerQuery = (id: number) =>
-  queryOptions({ queryKey: ['customers', 'detail', id], queryFn: () => customers.detail(id), ...NOTHING_EARLIER })
+  queryOptions({
+    queryKey: ['customers', 'detail', id],
+    queryFn: () => customers.detail(id),
+    ...READ_ANEW,
+    ...NOTHING_EARLIER,
+  })
 
 const historyKey = (id: number, kind: string, page: number) => ['customers', 'history', id, kind, page]
 export const invoicesQuery = (id: number, page: number) =>
-  queryOptions({ queryKey: historyKey(id, 'invoices', page), queryFn: () => customers.invoices(id, page) })
+  queryOptions({
+    queryKey: historyKey(id, 'invoices', page),
+    queryFn: () => customers.invoices(id, page),
+    ...READ_ANEW,
+  })
 export const instalmentsQuery = (id: number, page: number) =>
-  queryOptions({ queryKey: historyKey(id, 'installments', page), queryFn: () => customers.installments(id, page) })
+  queryOptions({
+    queryKey: historyKey(id, 'installments', page),
+    queryFn: () => customers.installments(id, page),
+    ...READ_ANEW,
+  })
 export const receivablesQuery = (id: number, page: number) =>
-  queryOptions({ queryKey: historyKey(id, 'receivables', page), queryFn: () => customers.receivables(id, page) })
+  queryOptions({
+    queryKey: historyKey(id, 'receivables', page),
+    queryFn: () => customers.receivables(id, page),
+    ...READ_ANEW,
+  })
 
 export const transactionsQuery = (id: number, page: number, pageSize: number) =>
   queryOptions({
     queryKey: ['customers', 'transactions', id, page, pageSize, '', ''],
     queryFn: () => customers.transactions(id, page, pageSize),
+    ...READ_ANEW,
   })
 export const accountHistoryQuery = (id: number, page: number, pageSize: number, dates: StatementDates) =>
   queryOptions({
     queryKey: ['customers', 'account-history', id, page, pageSize, dates.date_from ?? '', dates.date_to ?? ''],
     queryFn: () => customers.accountHistory(id, page, pageSize, dates),
+    ...READ_ANEW,
   })
 
 export const planKey = (customerId: number, planId: number) => ['customers', 'schedule', customerId, planId]
@@ -47,6 +71,7 @@ export const planQuery = (customerId: number, planId: number) =>
     queryKey: planKey(customerId, planId),
     queryFn: () => customers.schedule(customerId, planId),
     refetchOnWindowFocus: false,
+    ...READ_ANEW,
     ...NOTHING_EARLIER,
   })
 

@@ -33,7 +33,8 @@ export function AddExpenseDialog({ meta, onClose }: AddExpenseDialogProps) {
     setTouched(true)
     setDraft((now) => ({ ...now, ...edit }))
   }
-  usePendingDraft('expense', true, ({ title, amount, note }) =>
+  // What comes while an expense is being saved is for the next one.
+  usePendingDraft('expense', !disabled, ({ title, amount, note }) =>
     change({
       ...(title !== undefined && { title: title.slice(0, TITLE_LENGTH) }),
       ...(amount !== undefined && { amount: Math.round(amount) }),

@@ -8,7 +8,7 @@ import { failureMessage } from '../../../ui/failures'
 import { SelectField } from '../../../ui/SelectField'
 import { AmountInput } from '../AmountInput'
 import { DrawerSection } from '../DrawerRead'
-import { FinanceDrawer, reveal } from '../FinanceDrawer'
+import { FinanceDrawer } from '../FinanceDrawer'
 import { FinanceField } from '../FinanceField'
 import { useFinanceWrite } from '../useFinanceWrite'
 import { NewAccountFields } from './NewAccountFields'
@@ -32,7 +32,7 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
   const [mappings, setMappings] = useState<Record<string, number>>({})
   const [newAccount, setNewAccount] = useState('')
   /** What the last command left unsaved. */
-  const [rest, setRest] = useState('')
+  const [rest, setRest] = useState({ edits: false, account: false })
   const settings = useQuery({ queryKey: ['finance', 'settings'], queryFn: finance.settings })
   const savedPolicy = (key: string) => settings.data?.policy[key] ?? meta.policy[key]
   const editedPolicy = Object.fromEntries(Object.entries(policy).filter(([key, value]) => value !== savedPolicy(key)))
@@ -44,20 +44,16 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
   const hasNewAccount = newAccount.trim() !== ''
   const write = useFinanceWrite({
     send: async ({ operation, fields }: SettingsCommand) => {
-      setRest('')
+      setRest({ edits: false, account: false })
       await finance.command(operation, fields)
       return operation
     },
     // Each button saves its own part: what is typed into the others would go with the drawer.
     onSaved: (operation) => {
-      const rest = [
-        ...(isEdited && operation !== 'settings.save' ? ['بقيت تعديلات لم تُحفظ. اضغط «حفظ الإعدادات».'] : []),
-        ...(hasNewAccount && operation !== 'account.create'
-          ? ['لم يُضف الحساب الجديد بعد. اضغط «إضافة الحساب» أو امسح اسمه.']
-          : []),
-      ]
+      const edits = isEdited && operation !== 'settings.save'
+      const account = hasNewAccount && operation !== 'account.create'
       if (operation === 'account.create') setNewAccount('')
-      if (rest.length > 0) setRest(rest.join(' '))
+      if (edits || account) setRest({ edits, account })
       else onClose()
     },
     report: () => toast.success('تم حفظ الإعدادات'),
@@ -75,6 +71,7 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
       }
       onClose={onClose}
     >
+      {rest.edits && isEdited && <Rest>بقيت تعديلات لم تُحفظ. اضغط «حفظ الإعدادات».</Rest>}
       <p className="k-soft text-xs">
         السياسات تضبط الاعتماد وحدود المبلغ. تغيير الربط مسموح للحساب بلا رصيد فقط، حتى لا تنفصل أرصدته السابقة.
       </p>
@@ -116,6 +113,7 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
             ))}
         </div>
       </DrawerSection>
+      {rest.account && hasNewAccount && <Rest>لم يُضف الحساب الجديد بعد. اضغط «إضافة الحساب» أو امسح اسمه.</Rest>}
       <NewAccountFields
         name={newAccount}
         onName={setNewAccount}
@@ -126,11 +124,15 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
       <OpeningBalances disabled={!online || write.isPending} onCommand={write.mutate}>
         <PeriodClosingPanel online={online} />
       </OpeningBalances>
-      {rest && (
-        <p ref={reveal} className="k-note scroll-mb-3.5" data-tone="warning" role="status">
-          {rest}
-        </p>
-      )}
     </FinanceDrawer>
   )
 }
+
+/** Among the fields that it is about. */
+const bringIntoView = (message: HTMLElement | null) => message?.scrollIntoView({ block: 'center' })
+
+const Rest = ({ children }: { children: string }) => (
+  <p ref={bringIntoView} className="k-note" data-tone="warning" role="status">
+    {children}
+  </p>
+)

@@ -3,6 +3,7 @@ import { finance } from '../../../api/kestav/finance'
 import { BusyButton } from '../../../ui/BusyButton'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { failureMessage } from '../../../ui/failures'
+import { MonthField } from '../../../ui/MonthField'
 import { financeToday } from '../financeToday'
 import { useFinanceWrite } from '../useFinanceWrite'
 
@@ -32,13 +33,7 @@ export function PeriodClosingPanel({ online }: { online: boolean }) {
         إقفال الفترة
         <FeatureExplainer text="إقفال الشهر يمنع الترحيل أو العكس فيه. راجع السندات المعلقة قبل الإقفال، وفتح الفترة مجدداً يتطلب سبباً محفوظاً في سجل العمليات." />
       </h4>
-      <input
-        className="k-input num"
-        type="month"
-        aria-label="الفترة المالية"
-        value={month}
-        onChange={(event) => setMonth(event.target.value)}
-      />
+      <MonthField aria-label="الفترة المالية" value={month} onChange={setMonth} />
       <input
         className="k-input"
         aria-label="سبب إقفال أو فتح الفترة"

@@ -110,6 +110,12 @@ test.each<[string, FinanceValues, object]>([
   const form: FinanceForm = { mode: 'voucher', voucher: draft }
   expect(followingEdit(form, initialValues(form, meta), edit, meta)).toEqual({ ...change, ...edit })
 })
+test('an advance to an employee keeps no interest that was typed for a loan', () => {
+  const form: FinanceForm = { mode: 'loan' }
+  const values = { ...initialValues(form, meta), interest: '120', fees: '30', upfront_fee: '50' }
+  const advance = { ...values, ...followingEdit(form, values, { direction: 'employee' }, meta) }
+  expect(advance).toMatchObject({ interest: '0', fees: '0', upfront_fee: '0' })
+})
 test('a bank statement is read line by line; empty lines do not count', () => {
   expect(statementLines('2026-10-10, -50000,حوالة, فرع 2\r\n\n2026-10-11,7\n')).toEqual([
     { date: '2026-10-10', amount: '-50000', reference: 'حوالة, فرع 2' },

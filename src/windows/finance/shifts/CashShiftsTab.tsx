@@ -24,7 +24,7 @@ import { shiftNumber } from './shiftNumber'
 const money = (id: string, header: string, amount: (shift: CashShift) => number | null): TableColumn<CashShift> => ({
   id,
   header,
-  width: '140px',
+  width: '125px',
   cell: (shift) => <FinanceMoney amount={amount(shift)} />,
 })
 

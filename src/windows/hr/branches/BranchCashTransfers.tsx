@@ -51,6 +51,12 @@ export function BranchCashTransfers({ active }: { active: boolean }) {
     setClosing(null)
     setReason('')
   }
+  function closeTransfer() {
+    if (!closing || isPending) return
+    const { transfer, action } = closing
+    // After a failure the list shows what became of the transfer; the reason waits for the next attempt.
+    mutate({ id: transfer.id, action, reason }, { onError: () => setClosing(null) })
+  }
 
   const columns = useMemo<TableColumn<BranchCashTransfer>[]>(
     () => [
@@ -118,19 +124,17 @@ export function BranchCashTransfers({ active }: { active: boolean }) {
               className="k-input mt-3"
               aria-label="سبب الإغلاق"
               placeholder="اكتب السبب"
+              data-autofocus
               value={reason}
               onChange={(event) => setReason(event.target.value)}
+              onKeyDown={(event) => event.key === 'Enter' && !event.repeat && closeTransfer()}
             />
           </>
         }
         confirmLabel={rejects ? 'رفض' : 'إلغاء التحويل'}
         tone="danger"
         busy={isPending}
-        onConfirm={() =>
-          closing &&
-          // After a failure the list shows what became of the transfer; the reason waits for the next attempt.
-          mutate({ id: closing.transfer.id, action: closing.action, reason }, { onError: () => setClosing(null) })
-        }
+        onConfirm={closeTransfer}
         onClose={close}
       />
       {creating && <NewCashTransferDialog onClose={() => setCreating(false)} />}

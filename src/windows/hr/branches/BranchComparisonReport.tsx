@@ -35,10 +35,11 @@ export function BranchComparisonReport({ active }: { active: boolean }) {
   const [period, setPeriod] = useState(currentPeriod)
   const { from, to } = period
   const isValid = isPeriod(from, to)
-  const { data: report, error } = useQuery({ ...branchQueries.report(from, to), enabled: active && isValid })
+  const query = useQuery({ ...branchQueries.report(from, to), enabled: active && isValid })
+  const { data: report, error } = query
   return (
     <>
-      <PeriodFields period={period} onChange={setPeriod} />
+      <PeriodFields period={period} onChange={setPeriod} loading={query.isLoading || query.isPlaceholderData} />
       {isValid && error && (
         <p className="k-bad" role="alert">
           {failureMessage(error)}

@@ -1,10 +1,15 @@
 import { DateField } from '../../../ui/DateField'
 import { isPeriod, type Period } from './period'
 
-type PeriodFieldsProps = { period: Period; onChange: (period: Period) => void }
+type PeriodFieldsProps = {
+  period: Period
+  onChange: (period: Period) => void
+  /** What stands below is still that of an earlier period, or nothing yet. */
+  loading: boolean
+}
 
 /** The period of a report, and what is wrong with it. */
-export const PeriodFields = ({ period, onChange }: PeriodFieldsProps) => (
+export const PeriodFields = ({ period, onChange, loading }: PeriodFieldsProps) => (
   <div className="k-toolbar flex-wrap" data-nontransactional>
     <span className="k-soft">من</span>
     <DateField
@@ -20,10 +25,16 @@ export const PeriodFields = ({ period, onChange }: PeriodFieldsProps) => (
       value={period.to}
       onChange={(to) => onChange({ ...period, to })}
     />
-    {!isPeriod(period.from, period.to) && (
+    {!isPeriod(period.from, period.to) ? (
       <p className="k-bad" role="alert">
         حدد فترة صحيحة
       </p>
+    ) : (
+      loading && (
+        <p className="k-faint" role="status">
+          جارٍ التحميل…
+        </p>
+      )
     )}
   </div>
 )

@@ -93,7 +93,11 @@ export function EmployeeStatementDialog({ personId, canExport, onClose }: Employ
             <section className="full k-box">
               <h3 className="font-semibold">السلف بذمة مستقلة</h3>
               {data.advances.map(({ id, reason, remaining }) => (
-                <DetailRow key={id} label={`سلفة #${id} · ${reason}`} value={`المتبقي ${formatMoney(remaining)}`} />
+                <DetailRow
+                  key={id}
+                  label={[`سلفة #${id}`, reason].filter(Boolean).join(' · ')}
+                  value={`المتبقي ${formatMoney(remaining)}`}
+                />
               ))}
             </section>
           )}

@@ -111,7 +111,7 @@ function EmployeeExceptions({ id, held, groups }: EmployeeExceptionsProps) {
 
   return (
     // The list above the bar scrolls under it.
-    <div className="contents" data-draft-scope>
+    <div className="contents" data-draft-scope data-unsaved-work={count > 0 ? '' : undefined}>
       <p className="k-soft">
         «حسب الدور» يتبع أدوار الموظف. «سماح» أو «منع» استثناء فردي: المنع يغلب الدور والسماح يفتح الصلاحية حتى بلا دور.
       </p>

@@ -31,6 +31,7 @@ export function PermissionEmployeesList({ active }: { active: boolean }) {
             {failureMessage(error)}
           </p>
         )}
+        {shown?.length === 0 && <p className="k-faint">لا يوجد موظف مطابق</p>}
         {shown && shown.length > 0 && (
           <div className="k-panel overflow-hidden">
             {shown.map((employee) => (

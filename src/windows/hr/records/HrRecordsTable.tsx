@@ -76,7 +76,7 @@ export function HrRecordsTable({ tab, list, paging, may, lookups, online, onActi
       {
         id: 'actions',
         header: 'الإجراء',
-        width: '190px',
+        width: '175px',
         cell: (row) => <span className="flex items-center gap-3">{actionsOf(row)}</span>,
       },
     ]
@@ -102,7 +102,7 @@ type Column = TableColumn<Listed>
 const STATE: Column = {
   id: 'state',
   header: 'الحالة',
-  width: '120px',
+  width: '115px',
   align: 'center',
   cell: ({ record }) => <HrStatusPill state={record.state || record.status || 'pending'} />,
 }

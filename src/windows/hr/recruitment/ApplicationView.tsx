@@ -33,7 +33,7 @@ export function ApplicationView({ application, page, lookups, onAction, onPerson
         {Object.entries(answers).map(([key, answer]) => (
           <div key={key}>
             <dt className="text-xs text-ink-faint">{fields.find((field) => field.key === key)?.label ?? key}</dt>
-            <dd className="whitespace-pre-line select-text">{answerText(answer)}</dd>
+            <dd className="whitespace-pre-line wrap-anywhere select-text">{answerText(answer)}</dd>
           </div>
         ))}
       </dl>

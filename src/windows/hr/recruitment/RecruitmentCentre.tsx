@@ -194,7 +194,7 @@ const Applications = ({ data, isLoading, onView }: ApplicationsProps) => (
               <b>
                 طلب #{application.id} · <span className="k-ltr">{application.date.slice(0, 10)}</span>
               </b>
-              <small>
+              <small className="line-clamp-2 wrap-anywhere">
                 {Object.values(application.answers)
                   .filter((answer) => typeof answer === 'string')
                   .slice(0, 2)

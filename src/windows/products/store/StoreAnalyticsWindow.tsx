@@ -11,7 +11,7 @@ import { StoreSalesCards } from './analytics/StoreSalesCards'
 import { StoreSettingsPanel } from './analytics/StoreSettingsPanel'
 import { StoreSpeed } from './analytics/StoreSpeed'
 import { PanelStack } from './PanelStack'
-import { ReadFailure } from './ReadFailure'
+import { ReadState } from './ReadState'
 
 const PERIODS: readonly { value: StorePeriod; label: string }[] = [
   { value: 7, label: 'آخر 7 أيام' },
@@ -25,6 +25,9 @@ export function StoreAnalyticsWindow() {
   const isAdmin = SessionStore((s) => s.session?.user.role === 'admin')
   const [days, setDays] = useState<StorePeriod>(30)
   const { data: figures, error, isPlaceholderData, isFetching } = useQuery({ ...dashboardQuery(days), enabled: active })
+  // The sections stay behind a period that could not be read: something may have been typed there.
+  const [shown, setShown] = useState(figures)
+  if (figures && figures !== shown) setShown(figures)
   return (
     <div className="k-frame-body">
       <div className="flex flex-wrap items-center gap-x-6 gap-y-2">
@@ -34,28 +37,27 @@ export function StoreAnalyticsWindow() {
         </p>
         <SegmentedChoice label="الفترة" value={days} options={PERIODS} onChange={setDays} />
       </div>
-      <ReadFailure error={error} />
+      <ReadState error={error} />
       {!figures && isFetching && <p className="k-soft">جارٍ التحميل…</p>}
-      {/* The settings stay behind a period that could not be read: texts may have been typed there. */}
       <div className={figures ? 'contents' : 'hidden'}>
         <PanelStack>
           {isAdmin && <StoreSettingsPanel enabled={active && figures !== undefined} />}
-          {figures && (
+          {shown && (
             <div
               className="grid grid-cols-1 gap-2.5 transition-opacity aria-busy:opacity-60 [&>.pair]:grid [&>.pair]:grid-cols-1 [&>.pair]:gap-2.5 lg:[&>.pair]:grid-cols-2"
               aria-busy={isPlaceholderData}
             >
-              <StoreSalesCards {...figures} />
+              <StoreSalesCards {...shown} />
               <div className="pair">
-                <StoreFunnel {...figures} />
-                <StoreSearches {...figures} />
+                <StoreFunnel {...shown} />
+                <StoreSearches {...shown} />
               </div>
-              <RecommendationImpact {...figures} isAdmin={isAdmin} />
+              <RecommendationImpact {...shown} isAdmin={isAdmin} />
               <div className="pair">
-                <TopProducts {...figures} />
-                <UnmetDemand {...figures} />
+                <TopProducts {...shown} />
+                <UnmetDemand {...shown} />
               </div>
-              <StoreSpeed {...figures} />
+              <StoreSpeed {...shown} />
             </div>
           )}
         </PanelStack>

@@ -99,7 +99,11 @@ export function SupplierPaymentDialog(props: SupplierPaymentDialogProps) {
       onClose={onClose}
     >
       <fieldset className="contents" disabled={pay.isPending}>
-        {readError && <AccountReadFailure message={readError} onRetry={onRetry} />}
+        {readError && (
+          <div className="sticky top-0 z-1">
+            <AccountReadFailure message={readError} onRetry={onRetry} />
+          </div>
+        )}
         <div className="k-box flex items-center justify-between gap-3">
           <b>{supplier.name}</b>
           <span className="k-soft">

@@ -14,6 +14,7 @@ import { formatMoney } from '../../../../ui/formatMoney'
 import { ListTable } from '../../../../ui/ListTable'
 import { listPage } from '../../../../ui/listPage'
 import { Sentence } from '../../../../ui/Sentence'
+import { useDebouncedValue } from '../../../../ui/useDebouncedValue'
 import { useStable } from '../../../../ui/useStable'
 import { Figures } from '../Figures'
 import { openInvoice, openVoucher } from '../handoffs'
@@ -57,6 +58,8 @@ export function CustomerStatementDialog(props: CustomerStatementDialogProps) {
   const online = ConnectionStore((s) => s.status === 'online')
   const [place, setPlace] = useState({ page: 1, pageSize: 25 })
   const [period, setPeriod] = useState({ date_from: '', date_to: '' })
+  /** A year is typed digit by digit, and each makes a date. */
+  const asked = useDebouncedValue(period)
   const { page, pageSize } = place
   const collections = useQuery({
     ...transactionsQuery(id, page, pageSize),
@@ -64,7 +67,7 @@ export function CustomerStatementDialog(props: CustomerStatementDialogProps) {
     select: statementPage,
   })
   const history = useQuery({
-    ...accountHistoryQuery(id, page, pageSize, period),
+    ...accountHistoryQuery(id, page, pageSize, asked),
     enabled: historical,
     select: (reply: CustomerAccountHistory) => ({
       ...statementPage(reply),

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { customers, type InstalmentPlan } from '../../../../api/kestav/customers'
+import { READ_ANEW } from '../queries'
 import { PlanBuilder } from './PlanBuilder'
 import { PlanLoading } from './PlanLoading'
 import { debtSource, invoiceSource, type PlanSource, type PlanTarget, planSource } from './planSource'
@@ -29,6 +30,7 @@ export function PlanBuilderLoader({ customerId, target, ...builder }: PlanBuilde
     queryKey: ['customers', 'plan-builder', customerId, target],
     queryFn: () => readSource(customerId, target),
     refetchOnWindowFocus: false,
+    ...READ_ANEW,
     placeholderData: undefined,
   })
   /** Counts the builders; 0 until the source has been read. What an earlier dialog has read may be out of date. */

@@ -28,7 +28,11 @@ export function ScheduleEditorLoader({ customerId, planId, onClose }: ScheduleEd
       <PlanBuilderLoader
         customerId={customerId}
         target={{ kind: 'plan', id: planId }}
-        onClose={() => setDividing(false)}
+        onClose={() => {
+          // Somebody else may have changed the plan meanwhile.
+          open(read.data ?? opened.plan)
+          setDividing(false)
+        }}
         onSaved={(plan) => {
           open(plan)
           setDividing(false)

@@ -35,6 +35,11 @@ export function SavedRequestsDrawer({ items, read, onClose, onConfirmed }: Saved
     failureInForm: true,
     offline: 'يلزم الاتصال لاسترجاع نتيجة الحفظ.',
   })
+  function select(key: string) {
+    // What the last one was refused for says nothing about this one.
+    resend.reset()
+    choose(key)
+  }
   const problem = read.data?.error ?? (read.error && failureMessage(read.error))
   const { label = '—', customerId = null } = chosen ? describeSavedCommand(chosen.request) : {}
   return (
@@ -91,7 +96,7 @@ export function SavedRequestsDrawer({ items, read, onClose, onConfirmed }: Saved
             key={item.key}
             command={item}
             isChosen={item === chosen}
-            onChoose={items.length > 1 ? () => choose(item.key) : undefined}
+            onChoose={items.length > 1 ? () => select(item.key) : undefined}
             disabled={resend.isPending}
           />
         ))}

@@ -14,10 +14,11 @@ export function BranchExpenseReport({ active }: { active: boolean }) {
   const { from, to } = period
   const isValid = isPeriod(from, to)
   const enabled = active && isValid
-  const { data: report, error } = useQuery({ ...branchQueries.expenseReport(from, to), enabled })
+  const query = useQuery({ ...branchQueries.expenseReport(from, to), enabled })
+  const { data: report, error } = query
   return (
     <>
-      <PeriodFields period={period} onChange={setPeriod} />
+      <PeriodFields period={period} onChange={setPeriod} loading={query.isLoading || query.isPlaceholderData} />
       <div className="branch-sheet">
         {isValid && error && (
           <p className="k-bad" role="alert">

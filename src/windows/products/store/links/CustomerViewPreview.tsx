@@ -4,7 +4,7 @@ import type { RecommendationPreview } from '../../../../api/kestav/recommendatio
 import { PanelCard } from '../../../../ui/PanelCard'
 import { type PickedProduct, ProductPicker } from '../../ProductPicker'
 import { PanelStack } from '../PanelStack'
-import { ReadFailure } from '../ReadFailure'
+import { ReadState } from '../ReadState'
 import { customerViewQuery } from './queries'
 
 type Shown = { id: number; text?: string | null }
@@ -27,8 +27,7 @@ export function CustomerViewPreview() {
     <PanelStack>
       <PanelCard title="معاينة صفحة المنتج كما يراها الزبون">
         <ProductPicker label="المنتج" value={product} onPick={setProduct} className="min-h-9 max-w-2xl" />
-        {product && <ReadFailure error={error} />}
-        {product && isLoading && <div className="k-bar my-3" />}
+        {product && <ReadState error={error} isLoading={isLoading} />}
         {product && view && (
           <div
             className="grid gap-x-8 gap-y-4 py-3 transition-opacity aria-busy:opacity-60 lg:grid-cols-2"

@@ -5,13 +5,13 @@ import type { ProductBundle } from '../../../../api/kestav/recommendations'
 import { formatNumber } from '../../../../format'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { PanelStack } from '../PanelStack'
-import { ReadFailure } from '../ReadFailure'
+import { ReadState } from '../ReadState'
 import { BundleEditor } from './BundleEditor'
 import { bundlesQuery } from './queries'
 
 /** Products that the store sells together, at the sum of their prices. */
 export function ProductBundles({ enabled }: { enabled: boolean }) {
-  const { data: bundles, error } = useQuery({ ...bundlesQuery, enabled })
+  const { data: bundles, error, isLoading } = useQuery({ ...bundlesQuery, enabled })
   const [editor, setEditor] = useState<{ bundle: ProductBundle | null; opening: number } | null>(null)
   const openings = useRef(0)
   const open = (bundle: ProductBundle | null) => setEditor({ bundle, opening: ++openings.current })
@@ -31,7 +31,7 @@ export function ProductBundles({ enabled }: { enabled: boolean }) {
         </button>
       )}
       <PanelCard title="الباقات">
-        <ReadFailure error={error} />
+        <ReadState error={error} isLoading={isLoading} />
         {bundles?.length === 0 && <p className="k-faint py-1.5">لا باقات بعد.</p>}
         <ul aria-label="الباقات" className="-mx-4">
           {bundles?.map((bundle) => (

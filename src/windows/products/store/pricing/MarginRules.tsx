@@ -5,13 +5,13 @@ import { PRICING_RULE_DEFAULTS, type PricingRule, type PricingRuleFields } from 
 import { PanelCard } from '../../../../ui/PanelCard'
 import { PanelStack } from '../PanelStack'
 import { Percent } from '../Percent'
-import { ReadFailure } from '../ReadFailure'
+import { ReadState } from '../ReadState'
 import { MarginRuleEditor } from './MarginRuleEditor'
 import { PricingScopeLabels } from './pricingWords'
 import { rulesQuery } from './queries'
 
 export function MarginRules({ enabled }: { enabled: boolean }) {
-  const { data: rules, error } = useQuery({ ...rulesQuery, enabled })
+  const { data: rules, error, isLoading } = useQuery({ ...rulesQuery, enabled })
   const [editor, setEditor] = useState<{ rule: PricingRuleFields; opening: number } | null>(null)
   const openings = useRef(0)
   const open = (rule: PricingRuleFields) => setEditor({ rule, opening: ++openings.current })
@@ -31,7 +31,7 @@ export function MarginRules({ enabled }: { enabled: boolean }) {
         </button>
       )}
       <PanelCard title="قواعد الهامش">
-        <ReadFailure error={error} />
+        <ReadState error={error} isLoading={isLoading} />
         <ul aria-label="قواعد الهامش" className="-mx-4">
           {rules?.map((rule) => (
             <li key={rule.id} className="border-line border-t first:border-t-0">

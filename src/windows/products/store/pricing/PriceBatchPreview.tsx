@@ -1,8 +1,10 @@
 import { memo, useRef } from 'react'
+import { toApiError } from '../../../../api/errors'
 import { type PriceBatch, pricing } from '../../../../api/kestav/pricing'
 import { formatNumber } from '../../../../format'
 import { usePermissionKeys } from '../../../../navigation/windowAccess'
 import { BusyButton } from '../../../../ui/BusyButton'
+import { failureMessage } from '../../../../ui/failures'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { useRowWindow } from '../../../../ui/useRowWindow'
 import { useWrite } from '../../../../ui/useWrite'
@@ -53,6 +55,15 @@ function Decision({ batch, onApplied, onRejected }: PriceBatchPreviewProps) {
     return (
       <p className="k-soft" role="status">
         {batch.status === 'applied' ? 'طُبّقت هذه الدفعة.' : 'رُفضت هذه الدفعة.'}
+      </p>
+    )
+  }
+  // Decided already, by somebody else or by a command whose answer was lost: the server says how.
+  const decided = [approve.error, reject.error].find((error) => error && toApiError(error).kind === 'conflict')
+  if (decided) {
+    return (
+      <p className="k-soft" role="status">
+        {failureMessage(decided)}
       </p>
     )
   }

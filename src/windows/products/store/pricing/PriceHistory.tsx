@@ -5,15 +5,17 @@ import { PanelCard } from '../../../../ui/PanelCard'
 import { wordLabel } from '../../../../ui/wordLabel'
 import { LongList } from '../LongList'
 import { PanelStack } from '../PanelStack'
+import { ReadState } from '../ReadState'
 import { PriceChangeSourceLabels } from './pricingWords'
 import { priceHistoryQuery } from './queries'
 
 export function PriceHistory({ enabled }: { enabled: boolean }) {
   useTimeFormat()
-  const { data: changes } = useQuery({ ...priceHistoryQuery, enabled })
+  const { data: changes, error, isLoading } = useQuery({ ...priceHistoryQuery, enabled })
   return (
     <PanelStack>
       <PanelCard title="آخر تغييرات الأسعار">
+        <ReadState error={error} isLoading={isLoading} />
         {changes?.length === 0 && <p className="k-faint py-1.5">لا تغييرات بعد</p>}
         <LongList label="آخر تغييرات الأسعار">
           {changes?.map((change) => (

@@ -12,13 +12,14 @@ import { useWrite } from '../../../../ui/useWrite'
 import { type PickedProduct, ProductPicker } from '../../ProductPicker'
 import { LongList } from '../LongList'
 import { PanelStack } from '../PanelStack'
+import { ReadState } from '../ReadState'
 import { PromotionStatusLabels } from './pricingWords'
 import { promotionTime } from './promotionTime'
 import { PRICE_FAMILIES, promotionsQuery } from './queries'
 
 export function PromotionsTab({ enabled }: { enabled: boolean }) {
   useTimeFormat()
-  const { data: promotions } = useQuery({ ...promotionsQuery, enabled })
+  const { data: promotions, error, isLoading } = useQuery({ ...promotionsQuery, enabled })
   const cancel = useWrite({
     send: ({ id }: Promotion) => pricing.cancelPromotion(id),
     refreshes: PRICE_FAMILIES,
@@ -26,6 +27,7 @@ export function PromotionsTab({ enabled }: { enabled: boolean }) {
   return (
     <PanelStack>
       <NewPromotion />
+      <ReadState error={error} isLoading={isLoading} />
       {promotions && promotions.length > 0 && (
         <LongList label="العروض" className="k-panel">
           {promotions.map((promotion) => (
@@ -35,7 +37,7 @@ export function PromotionsTab({ enabled }: { enabled: boolean }) {
             >
               <span className="min-w-60 flex-1">
                 <b>
-                  <bdi>{promotion.product_name || `منتج #${promotion.product_id}`}</bdi>
+                  <bdi>{productOf(promotion)}</bdi>
                 </b>
                 {` — ${formatNumber(promotion.promo_price)} د.ع`}
                 {promotion.regular_price ? ` (بدل ${formatNumber(promotion.regular_price)})` : ''}
@@ -50,7 +52,7 @@ export function PromotionsTab({ enabled }: { enabled: boolean }) {
                 <button
                   type="button"
                   className="k-btn sm danger-quiet"
-                  aria-label={`إلغاء عرض ${promotion.product_name}`}
+                  aria-label={`إلغاء عرض ${productOf(promotion)}`}
                   disabled={cancel.isPending}
                   onClick={() => cancel.mutate(promotion)}
                 >
@@ -64,6 +66,8 @@ export function PromotionsTab({ enabled }: { enabled: boolean }) {
     </PanelStack>
   )
 }
+
+const productOf = ({ product_name, product_id }: Promotion) => product_name || `منتج #${product_id}`
 
 const EMPTY = { price: 0, starts: '', ends: '' }
 

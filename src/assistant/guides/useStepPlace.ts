@@ -1,0 +1,74 @@
+import { type RefObject, useEffect, useState } from 'react'
+import type { Guide, GuideStep } from '../../navigation/guide'
+import { TOAST_MARGIN, toastBottom } from '../../shell/toastPlace'
+import { isVisible } from '../../ui/focusable'
+import { findTrainingTarget } from './trainingTarget'
+
+const LOOK_EVERY_MS = 350
+/** Between the card and what stands beside it. */
+const MARGIN = 12
+const MIN_ROOM = 240
+/** Forms and drawers, modal or not. */
+const FORMS = '[role="dialog"]:not([data-window], [data-popover]), [role="complementary"]:not(.kestav-assistant-panel)'
+
+type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>
+
+/**
+ * Where the step's element stands now: forms open, scroll and close while the guide runs. `room` is the width left
+ * beside a form or drawer in the card's own corner, where the card would cover its fields and buttons; `bottom`
+ * lifts the card over the till's pay button and the like.
+ */
+export function useStepPlace(card: RefObject<HTMLElement | null>, guide: Guide, step: GuideStep, isActive: boolean) {
+  const [target, setTarget] = useState<Box | null>(null)
+  const [room, setRoom] = useState<number | null>(null)
+  const [bottom, setBottom] = useState<number>()
+  useEffect(() => {
+    let led: Element | undefined
+    function look() {
+      const element = isActive ? findTrainingTarget(guide, step) : undefined
+      // Once: from there on the user scrolls as he likes.
+      if (element && element !== led && !isInSight(element)) element.scrollIntoView({ block: 'center' })
+      led = element
+      const found = element && isInSight(element) ? element.getBoundingClientRect() : null
+      setTarget((known) => (isSamePlace(known, found) ? known : found))
+      const places = [...document.querySelectorAll(FORMS)].filter(isVisible).map((form) => form.getBoundingClientRect())
+      const inCorner = places.filter(({ left, right, width }) => left > innerWidth - right + width / 4)
+      setRoom(inCorner.length ? Math.max(MIN_ROOM, Math.min(...inCorner.map(({ left }) => left)) - 2 * MARGIN) : null)
+      setBottom(card.current ? bottomOf(card.current) : undefined)
+    }
+    look()
+    const timer = setInterval(look, LOOK_EVERY_MS)
+    window.addEventListener('resize', look)
+    return () => {
+      clearInterval(timer)
+      window.removeEventListener('resize', look)
+    }
+  }, [card, guide, step, isActive])
+  return { target, room, bottom }
+}
+
+/** Undefined where the card covers no control that work goes on with. */
+function bottomOf(card: HTMLElement): number | undefined {
+  const controls = [...document.querySelectorAll('[data-keep-clear]')].filter(
+    (control) => control !== card && isVisible(control) && isInSight(control),
+  )
+  const boxes = controls.map((control) => control.getBoundingClientRect())
+  const bottom = toastBottom(boxes, card.getBoundingClientRect(), innerHeight)
+  return bottom === TOAST_MARGIN ? undefined : bottom
+}
+
+/** Neither scrolled away nor under a form that has opened meanwhile. The card itself hides nothing. */
+function isInSight(element: Element): boolean {
+  const { left, top, width, height } = element.getBoundingClientRect()
+  if (!width || !height) return false
+  const [upper] = document
+    .elementsFromPoint(left + width / 2, top + height / 2)
+    .filter((found) => !found.closest('.kestav-training-layer'))
+  return upper !== undefined && (element.contains(upper) || upper.contains(element))
+}
+
+const isSamePlace = (one: Box | null, other: Box | null) =>
+  one === other ||
+  (one !== null &&
+    other !== null &&
+    (['left', 'top', 'width', 'height'] as const).every((side) => one[side] === other[side]))
