@@ -32,8 +32,7 @@ test('the home is each user’s own, and goes on after a restart', async ({ page
   test.slow()
   const orders = await openWindow(page, 'الطلبات', 'إدارة الطلبات')
   await orders.getByRole('tab', { name: /معبأة|مجهزة/ }).click()
-  const kept = () => page.evaluate(() => JSON.stringify(localStorage))
-  await expect.poll(kept).toContain('packed')
+  // At once: whoever leaves a window right after a change finds that place again.
   await openWindow(page, 'التقارير', 'التقارير')
   await openWindow(page, 'العملاء', 'العملاء')
   await page.getByRole('button', { name: 'تصغير إلى الشريط العلوي' }).click()

@@ -111,7 +111,7 @@ export const operations = {
 }
 
 /** What the host pushes to the page, by the group and method under which the page subscribes. */
-export type HostEvents = {
+type HostEvents = {
   /** A piece of the answer that a running `chat` is writing. */
   assistant: { onDelta: string }
   window: { onState: MainWindowState }

@@ -10,7 +10,7 @@ export const auditPath = new RegExp(
   `^${auditBase}(?:/(?:meta|local/status|local/actions|\\d+(?:/(?:commands|history|lines(?:/\\d+/(?:details|movements))?))?))?$`,
 )
 
-export const auditLocationSchema = z.object({
+const auditLocationSchema = z.object({
   /** Identifies the location within the audit. */
   key: z.string(),
   name: z.string(),
@@ -18,7 +18,6 @@ export const auditLocationSchema = z.object({
   branch_id: z.int(),
   warehouse_id: z.number().nullable(),
 })
-export type AuditLocation = z.infer<typeof auditLocationSchema>
 
 export const auditValuationSchema = z.object({
   method: z.literal('fifo_on_hand_basis_v1'),
@@ -157,7 +156,6 @@ export const auditSessionPageSchema = z.object({
   ...pageNumbers,
   total_pages: z.number(),
 })
-export type AuditSessionPage = z.infer<typeof auditSessionPageSchema>
 
 export const auditMetaSchema = z.object({
   locations: z.object({ branch: z.array(auditLocationSchema), warehouse: z.array(auditLocationSchema) }),
@@ -270,7 +268,6 @@ export const movementSchema = z.object({
   /** Asks for the next page; null after the last. */
   next_before_id: z.number().nullable(),
 })
-export type AuditMovementPage = z.infer<typeof movementSchema>
 
 /** For whom a command is meant. */
 export const auditContext = ({ tenant, user, branch, branch_scope }: Session) => ({

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 /** What the page may name as a server path must begin with one of these texts. */
-export const ALLOWED_PATH_PREFIXES = [
+const ALLOWED_PATH_PREFIXES = [
   '/api/v1/desktop/',
   '/orders/',
   '/purchases/',

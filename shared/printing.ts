@@ -3,7 +3,7 @@ import { z } from 'zod'
 const id = z.int().min(1)
 const date = z.string().regex(/^\d{4}-\d{2}-\d{2}$/)
 
-export const FINANCE_REPORTS = [
+const FINANCE_REPORTS = [
   'trial-balance',
   'profit-loss',
   'balance-sheet',

@@ -15,7 +15,7 @@ export const REPORT_SECTIONS = [
 ] as const
 export type ReportSection = (typeof REPORT_SECTIONS)[number]
 
-export const HR_REPORTS = [
+const HR_REPORTS = [
   'hr_employees',
   'hr_attendance',
   'hr_payroll',

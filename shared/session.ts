@@ -90,7 +90,7 @@ export const PERMISSIONS = [
 ] as const
 export type Permission = (typeof PERMISSIONS)[number]
 
-export const permissionSchema = z.string().transform((key, context): Permission => {
+const permissionSchema = z.string().transform((key, context): Permission => {
   if ((PERMISSIONS as readonly string[]).includes(key)) return key as Permission
   context.addIssue({ code: 'custom', message: `unknown permission ${key}` })
   return z.NEVER

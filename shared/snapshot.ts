@@ -68,7 +68,6 @@ export const snapshotPageSchema = z.object({
   /** SHA-256 of `rows_json`. */
   digest: z.string().regex(/^[0-9a-f]{64}$/),
 })
-export type SnapshotPage = z.infer<typeof snapshotPageSchema>
 
 /** What a page's records must have; the answer holds no more than that. */
 export const snapshotRowsSchema = z.array(z.object({ id: z.int() })).max(SNAPSHOT_PAGE_SIZE)

@@ -5,7 +5,7 @@ export const formatNumber = (value: number): string => numbers.format(value)
 
 const ISO_TIME = /^(\d{4}-\d{2}-\d{2})(?:[T ](\d{2}:\d{2}(?::\d{2}(?:\.\d+)?)?)(z|[+-]\d{2}:?\d{2})?)?$/i
 
-export type DisplayTime = string | number | Date
+type DisplayTime = string | number | Date
 
 /**
  * A server time as a date: ISO texts, or epoch milliseconds. A text without a zone is read as UTC. Null for anything

@@ -317,7 +317,7 @@ const ollamaLine = z.object({
   eval_count: count,
 })
 
-export function ollamaCollector(onText: (text: string) => void): Collector {
+function ollamaCollector(onText: (text: string) => void): Collector {
   let content = ''
   let usage: Usage = {}
   const toolCalls: unknown[] = []

@@ -23,7 +23,7 @@ export type PortableProfile = z.infer<typeof portableSchema>
 export const parseProfile = (value: unknown): PortableProfile => portableSchema.parse(value)
 
 /** Whose data it is: the same account on the same server, with the same rights. */
-export type ProfileOwner = { server: string; scope: string; permissions: readonly string[] }
+type ProfileOwner = { server: string; scope: string; permissions: readonly string[] }
 
 /** Has no scope column: its rows belong to the scope's operations. */
 const RESERVATIONS = 'operation_reservations'

@@ -14,7 +14,7 @@ import { userDataDirectory } from '../system/environment'
 import { OfflineEngine } from './offlineEngine'
 
 /** Names of the two files of one store: the sealed data and its protected key. */
-export type StoreSlot = { file: string; key: string }
+type StoreSlot = { file: string; key: string }
 const DEFAULT_SLOT: StoreSlot = { file: 'business.sqlite.enc', key: 'key.dpapi' }
 /** A slot made by a restore; its two names share a UUID. */
 const slotSchema = z.object({

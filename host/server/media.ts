@@ -9,7 +9,7 @@ const mediaPathSchema = z
   .regex(/^\/(?:static|uploads|media)\/[A-Za-z0-9\-._~/%]+\.(?:png|jpe?g|webp|gif|avif)$/i)
   .refine((path) => !/\.\.|\/\/|%2e/i.test(path), 'path traversal')
 
-export type Image = { type: string; data: Uint8Array; headers: Record<string, string> }
+type Image = { type: string; data: Uint8Array; headers: Record<string, string> }
 
 /** Answers the page's image addresses, which all lie on the configured server whatever host they name. */
 export async function resolveImage(address: URL): Promise<Image | null> {

@@ -47,7 +47,7 @@ export class KestavApiError extends Error {
   }
 }
 
-export function errorKindForStatus(status: number | undefined): ApiErrorKind {
+function errorKindForStatus(status: number | undefined): ApiErrorKind {
   switch (status) {
     case 400:
     case 422:
@@ -72,7 +72,7 @@ export function errorKindForStatus(status: number | undefined): ApiErrorKind {
 const isForUsers = (text: string) => /[\u0600-\u06ff]/.test(text)
 
 /** What a failure's body says to the user. */
-export function serverErrorMessage(body: unknown): { message?: string; code?: string } {
+function serverErrorMessage(body: unknown): { message?: string; code?: string } {
   if (typeof body !== 'object' || body === null) return {}
   const { error, message, msg, code } = body as Record<string, unknown>
   const text = [error, message, msg].find((candidate) => typeof candidate === 'string')

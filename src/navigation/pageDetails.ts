@@ -18,7 +18,7 @@ export const PageDetailsStore = create<{ details: Partial<Record<WindowId, PageD
 const MAX_TEXT = 120
 
 /** Only what says something, and short: it has to fit beside the question. */
-export function sanitizePageDetails({ tab, search, filters, record, checked, total }: PageDetails): PageDetails {
+function sanitizePageDetails({ tab, search, filters, record, checked, total }: PageDetails): PageDetails {
   const text = search?.trim().slice(0, MAX_TEXT)
   const chosen = Object.entries(filters ?? {}).filter(([, value]) => value !== '' && value !== false && value !== 0)
   return {

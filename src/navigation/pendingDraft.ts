@@ -3,7 +3,7 @@ import { create } from 'zustand'
 import type { DraftFields, DraftKind } from './assistantDrafts'
 import { conversationScope } from './assistantStore'
 
-export type PendingDraft = {
+type PendingDraft = {
   kind: DraftKind
   fields: DraftFields
   scope: string

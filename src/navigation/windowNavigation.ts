@@ -33,6 +33,15 @@ export function useNavigationRequest(
   }, [id, enabled, active, request])
 }
 
+/** Keeps the latest place of the active window at once, while it is still waiting for that. */
+let keepPlace = () => {}
+
+// Whoever leaves right after a change finds that place again, too. This comes before the next window's visit is noted.
+WindowStore.subscribe(({ active }, before) => {
+  if (active !== before.active) keepPlace()
+})
+globalThis.addEventListener?.('pagehide', () => keepPlace())
+
 /** Reports the place that a window shows, and keeps it in the history once it has stopped changing. */
 export function useWindowTarget(target: NavigationTarget, enabled = true) {
   const reporting = WindowStore((s) => s.active === target.window) && enabled
@@ -42,10 +51,20 @@ export function useWindowTarget(target: NavigationTarget, enabled = true) {
   useEffect(() => {
     if (reporting) CurrentTargetStore.getState().setTarget(JSON.parse(text))
   }, [reporting, text])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another scope has a history of its own
   useEffect(() => {
     if (!reporting || !ready) return
-    const timer = setTimeout(() => WorkspaceStore.getState().record(JSON.parse(text)), RECORD_DELAY_MS)
-    return () => clearTimeout(timer)
+    const keep = () => {
+      stop()
+      const workspace = WorkspaceStore.getState()
+      // Another scope has a history of its own.
+      if (workspace.scope === scope) workspace.record(JSON.parse(text))
+    }
+    const timer = setTimeout(keep, RECORD_DELAY_MS)
+    const stop = () => {
+      clearTimeout(timer)
+      if (keepPlace === keep) keepPlace = () => {}
+    }
+    keepPlace = keep
+    return stop
   }, [reporting, ready, scope, text])
 }

@@ -14,7 +14,7 @@ import {
 
 const MAX_RECENT = 12
 
-export type NavigationRequest = { target: NavigationTarget; action?: QuickAction }
+type NavigationRequest = { target: NavigationTarget; action?: QuickAction }
 
 const workspaceHistorySchema = z.object({
   /** Newest first, at most one a window. */
@@ -26,10 +26,10 @@ const workspaceHistorySchema = z.object({
   dismissed: z.array(z.enum(WINDOW_IDS)),
 })
 export type WorkspaceHistory = z.infer<typeof workspaceHistorySchema>
-export const emptyWorkspaceHistory = (): WorkspaceHistory => ({ recent: [], saved: [], visits: {}, dismissed: [] })
+const emptyWorkspaceHistory = (): WorkspaceHistory => ({ recent: [], saved: [], visits: {}, dismissed: [] })
 
 /** Preferences belong to the user on a server, the history to the branch scope that the user works in. */
-export const workspaceStorageKey = (owner: string, record: 'preferences' | 'history') =>
+const workspaceStorageKey = (owner: string, record: 'preferences' | 'history') =>
   `kestav:workspace:v1:${owner}:${record}`
 
 const identityOf = (serverUrl: string, { tenant, user }: Session) =>

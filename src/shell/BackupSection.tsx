@@ -3,7 +3,6 @@ import { DatabaseBackup } from 'lucide-react'
 import { useState } from 'react'
 import { desktopBridge, isDesktop } from '../api/bridge'
 import { LabeledField } from '../ui/LabeledField'
-import { FIELD_INPUT_CLASS } from '../ui/looks'
 import { SettingsNote, SettingsSection } from '../ui/settingsBlocks'
 import { sayAfterReload } from './messageAfterReload'
 import { useHostAction } from './useHostAction'
@@ -83,7 +82,7 @@ const PasswordField = ({ label, value, disabled, onChange }: PasswordFieldProps)
   <LabeledField label={label}>
     <input
       type="password"
-      className={FIELD_INPUT_CLASS}
+      className="k-input"
       dir="ltr"
       autoComplete="new-password"
       value={value}

@@ -15,7 +15,7 @@ export type NavigationItem = {
   permission?: Permission
   target: { kind: 'window'; window: WindowId } | { kind: 'run'; run: () => void }
 }
-export type NavigationSection = { id: string; title: string; icon: Icon; items: NavigationItem[] }
+type NavigationSection = { id: string; title: string; icon: Icon; items: NavigationItem[] }
 
 const page = (window: WindowId, item: Omit<NavigationItem, 'icon' | 'target'>): NavigationItem => ({
   ...item,

@@ -21,13 +21,12 @@ export function normalizeSearchText(text: string): string {
     .trim()
 }
 
-export const searchWords = (normalized: string) => (normalized ? normalized.split(' ') : [])
+const searchWords = (normalized: string) => (normalized ? normalized.split(' ') : [])
 
 /** The word, and the word without its article. */
-export const wordVariants = (word: string) =>
-  word.length > 3 && word.startsWith('ال') ? [word, word.slice(2)] : [word]
+const wordVariants = (word: string) => (word.length > 3 && word.startsWith('ال') ? [word, word.slice(2)] : [word])
 
-export function scoreWord(query: string, words: string[], exact: number, prefix: number, contained: number): number {
+function scoreWord(query: string, words: string[], exact: number, prefix: number, contained: number): number {
   let best = 0
   for (const variant of words.flatMap(wordVariants)) {
     if (variant === query) best = Math.max(best, exact)
@@ -37,9 +36,9 @@ export function scoreWord(query: string, words: string[], exact: number, prefix:
   return best
 }
 
-export type Searchable = { label: string; keywords?: string[]; description?: string }
+type Searchable = { label: string; keywords?: string[]; description?: string }
 
-export function buildSearchIndex<Entry extends Searchable>(entries: Entry[]) {
+function buildSearchIndex<Entry extends Searchable>(entries: Entry[]) {
   return entries.map((item, order) => {
     const label = normalizeSearchText(item.label)
     return {

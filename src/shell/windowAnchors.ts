@@ -1,6 +1,6 @@
 import type { WindowId } from '../state/windows'
 
-export type Rect = { left: number; top: number; width: number; height: number }
+type Rect = { left: number; top: number; width: number; height: number }
 
 const anchors = new Map<WindowId, HTMLElement>()
 
@@ -23,7 +23,7 @@ export function stageRect(stage: { clientWidth: number; clientHeight: number }, 
 }
 
 /** Stands in for an anchor that is not on screen: a box just above the window. */
-export function fallbackAnchorRect(window: Rect): Rect {
+function fallbackAnchorRect(window: Rect): Rect {
   return { left: window.left + window.width / 2 - 60, top: window.top - 56, width: 120, height: 56 }
 }
 

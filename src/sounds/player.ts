@@ -47,7 +47,7 @@ export function requestSound(name: SoundName): void {
 }
 
 /** Plays the sound at once, or nothing when it would come too close to the last one. */
-export function playSound(name: SoundName): void {
+function playSound(name: SoundName): void {
   const { typing, volume } = SoundSettingsStore.getState()
   if (!audioUnlocked || isSilent() || audioContext?.state !== 'running' || document.hidden) return
   if (name === 'typing') {

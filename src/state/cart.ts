@@ -30,7 +30,7 @@ export type CartLine = {
 export const cartLineKey = (productId: number, color: string, saleMode: SaleMode): string =>
   `${productId}::${color}${saleMode === 'exchange' ? '::exchange' : ''}`
 
-export type CartTotals = { subtotal: number; discount: number; total: number; items: number }
+type CartTotals = { subtotal: number; discount: number; total: number; items: number }
 
 export function cartTotals(lines: CartLine[], discountMode: DiscountMode, discountValue: number): CartTotals {
   const subtotal = lines.reduce((sum, line) => sum + line.unitPrice * line.qty, 0)
@@ -40,7 +40,7 @@ export function cartTotals(lines: CartLine[], discountMode: DiscountMode, discou
 }
 
 /** Also the id of the sale when it is saved on this device. */
-export const newSubmissionToken = (): string =>
+const newSubmissionToken = (): string =>
   globalThis.crypto?.randomUUID?.() ?? `${Date.now()}-${Math.random().toString(36).slice(2)}`
 
 type CartContent = {

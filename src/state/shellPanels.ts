@@ -1,8 +1,8 @@
 import { create } from 'zustand'
 
 /** More is the launcher. */
-export type ShellPanel = 'more' | 'notifications' | 'settings'
-export type SettingsTarget = 'assistant' | 'offline'
+type ShellPanel = 'more' | 'notifications' | 'settings'
+type SettingsTarget = 'assistant' | 'offline'
 
 type ShellPanelState = {
   panel: ShellPanel | null

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { storedSettings } from './storedSettings'
 
-export type SoundSettings = {
+type SoundSettings = {
   enabled: boolean
   /** The typing sound alone; the others follow `enabled`. */
   typing: boolean

@@ -23,7 +23,7 @@ export type ActionMenuItem = {
 }
 
 /** Belongs on the button that opens the menu. */
-export type MenuTrigger = {
+type MenuTrigger = {
   ref: RefObject<HTMLButtonElement | null>
   onClick: () => void
   'aria-expanded': boolean
@@ -129,7 +129,7 @@ function OpenMenu({ label, items, anchor, onClose }: OpenMenuProps) {
 }
 
 /** Under the trigger, from its left edge, where there is room; else above it. */
-export function placeMenu(trigger: Pick<DOMRect, 'top' | 'bottom' | 'left'>, itemCount: number) {
+function placeMenu(trigger: Pick<DOMRect, 'top' | 'bottom' | 'left'>, itemCount: number) {
   const height = ITEM_HEIGHT * itemCount + PADDING
   const fitsBelow = trigger.bottom + GAP + height < window.innerHeight
   return {

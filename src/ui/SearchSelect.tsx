@@ -6,7 +6,7 @@ import { Popover } from './Popover'
 import { normalizeSelectText } from './selectText'
 import { walkList } from './walkList'
 
-export type SearchSelectOption<Value extends string | number> = {
+type SearchSelectOption<Value extends string | number> = {
   value: Value
   label: string
   hint?: string

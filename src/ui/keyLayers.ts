@@ -8,7 +8,7 @@ import { WindowShownContext } from './windowShown'
  * training step whose card lies over the form dialogs. Popover: action menus, too.
  */
 const LEVELS = ['drawer', 'assistant', 'shell', 'dialog', 'guide', 'popover'] as const
-export type KeyLevel = (typeof LEVELS)[number]
+type KeyLevel = (typeof LEVELS)[number]
 
 /** Taken: nobody else sees the key. Page: the layers below don't, but the page does. Below: the next layer is asked. */
 export type KeyAnswer = 'taken' | 'page' | 'below'

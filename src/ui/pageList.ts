@@ -1,5 +1,5 @@
 /** A gap stands for the pages left out between two numbers. */
-export type PageListEntry = number | 'gap'
+type PageListEntry = number | 'gap'
 
 /** The page buttons: all up to seven pages, else the ends and the neighbours of the current one. */
 export function pageList(page: number, totalPages: number): PageListEntry[] {

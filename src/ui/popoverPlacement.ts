@@ -1,7 +1,7 @@
 /** Between a popover and its anchor. */
-export const POPOVER_GAP = 8
+const POPOVER_GAP = 8
 /** Between a popover and the window's edges. */
-export const POPOVER_VIEWPORT_MARGIN = 12
+const POPOVER_VIEWPORT_MARGIN = 12
 const SMALLEST_HEIGHT = 120
 
 export type PopoverAlign = 'start' | 'end' | 'stretch'

@@ -40,9 +40,6 @@ export const SettingsSwitch = ({ label, on, onChange, disabled }: SettingsSwitch
   />
 )
 
-/** The text inputs of the local assistant's section. */
-export const ASSISTANT_INPUT_CLASS = 'k-input'
-
 export const setupErrorText = (error: unknown) => (error instanceof Error ? error.message : 'تعذر إكمال الإعداد')
 
 /** A line of text in a card. */

@@ -13,7 +13,7 @@ export interface LedgerAccount {
   balance: number
 }
 
-export interface TreasuryAccount {
+interface TreasuryAccount {
   id: number
   name: string
   type: 'cash' | 'bank' | 'wallet'

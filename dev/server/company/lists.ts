@@ -28,7 +28,7 @@ export function search<Row extends object>(rows: readonly Row[], typed: string, 
   })
 }
 
-export interface Order<Row> {
+interface Order<Row> {
   by: (row: Row) => string | number
   descending?: boolean
 }

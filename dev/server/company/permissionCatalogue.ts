@@ -1,6 +1,6 @@
 import type { Permission } from '../../../shared/session'
 
-export interface PermissionGroup {
+interface PermissionGroup {
   key: string
   title: string
   /** Label of each permission; one that ends in "!" is sensitive. */

@@ -77,13 +77,13 @@ export function quantityOf(product: Product, branchId: number | null) {
   return total
 }
 
-export type StockState = 'available' | 'low' | 'out'
+type StockState = 'available' | 'low' | 'out'
 export function stockState(product: Product, branchId: number | null): StockState {
   const quantity = quantityOf(product, branchId)
   return quantity <= 0 ? 'out' : quantity <= product.low_stock_threshold ? 'low' : 'available'
 }
 
-export interface StockChange {
+interface StockChange {
   product: Product
   option?: string | null
   branch_id: number

@@ -221,7 +221,7 @@ export function settleOrder(
   if (plan) settlePlan(plan, payment.amount)
 }
 
-export interface PaymentShare {
+interface PaymentShare {
   treasury_account_id: number
   amount: number
 }

@@ -67,7 +67,7 @@ export function branchesOf(company: Company, user: User) {
 const startingWith = (prefix: string, ...except: Permission[]) =>
   PERMISSIONS.filter((permission) => permission.startsWith(prefix) && !except.includes(permission))
 
-export interface RoleTemplate {
+interface RoleTemplate {
   key: string
   name: string
   description: string

@@ -25,7 +25,7 @@ const LARGEST_DEBT = 2_147_483_647
 
 const keptInstalments = (plan: CreditPlan) => plan.installments.filter((instalment) => instalment.was_paid)
 
-export function showPlan(plan: CreditPlan) {
+function showPlan(plan: CreditPlan) {
   const { id, customer_id, invoice_id, installments, history } = plan
   return {
     id,

@@ -28,7 +28,7 @@ const STATUS_LABELS = {
 type Status = keyof typeof STATUS_LABELS
 type Action = 'approve' | 'receive' | 'reject' | 'cancel'
 
-export interface CashTransfer {
+interface CashTransfer {
   id: number
   status: Status
   from_account_id: number

@@ -9,7 +9,7 @@ import { valueSetAside } from '../sales/deviceStock'
 import { type Loan, loansOf, remainingParts } from './loans'
 import { supplierAdvances } from './parties'
 
-export interface Figure {
+interface Figure {
   key: string
   name: string
   type: 'asset' | 'liability'

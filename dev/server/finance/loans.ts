@@ -7,7 +7,7 @@ import { type AuditEntry, book, expectFunds, ownAccount, type Undo, type Voucher
 
 const PARTS = ['principal', 'interest', 'fees'] as const
 type Part = (typeof PARTS)[number]
-export type Parts = Record<Part, number>
+type Parts = Record<Part, number>
 
 export interface LoanInstalment extends Parts {
   number: number

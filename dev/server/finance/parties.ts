@@ -10,7 +10,7 @@ import { type Allocation, type PartyType, type Undo, type Voucher, voucherNumber
 export const supplierAdvances = partOf(() => new Map<number, number>())
 
 /** A document on which a customer or supplier account is still open. */
-export interface OpenDocument {
+interface OpenDocument {
   type: Allocation['type']
   id: number
   party_id: number

@@ -9,7 +9,7 @@ import { openDocuments } from './parties'
 import { differenceOf, statementsOf } from './reconciliation'
 import { openingReview } from './settings'
 
-export interface Period {
+interface Period {
   from: string
   to: string
 }

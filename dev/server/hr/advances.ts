@@ -10,7 +10,7 @@ import { conflict } from '../http/refusal'
 import { expectCurrent } from '../http/revisions'
 import { payloadOf, personName, personOf, remember, revise, today } from './records'
 
-export interface Advance {
+interface Advance {
   id: number
   person_id: number
   amount: number

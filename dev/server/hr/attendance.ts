@@ -30,7 +30,7 @@ const clock = (moment: string | null) =>
 const weekday = (day: string) => (new Date(day).getUTCDay() + 6) % 7
 const crossesMidnight = (shift: Shift) => shift.ends <= shift.starts
 
-export function shiftOn(company: Company, personId: number, day: string) {
+function shiftOn(company: Company, personId: number, day: string) {
   const { assignments, shifts } = hrOf(company)
   const current = assignments.findLast(
     ({ person_id, effective_from }) => person_id === personId && effective_from <= day,

@@ -35,7 +35,7 @@ interface Pay {
   advance: number
 }
 
-export interface PayItem {
+interface PayItem {
   id: number
   run_id: number
   person_id: number

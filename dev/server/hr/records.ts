@@ -61,7 +61,7 @@ export interface AttendanceRecord {
   version: number
 }
 
-export interface Correction {
+interface Correction {
   id: number
   person_id: number
   attendance_id: number
@@ -94,7 +94,7 @@ export interface Leave {
   version: number
 }
 
-export interface Adjustment {
+interface Adjustment {
   id: number
   person_id: number
   /** YYYY-MM */

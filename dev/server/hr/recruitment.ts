@@ -43,7 +43,7 @@ const field = z.object({
   maximum: nullableNumber,
   order: number,
 })
-export type Field = z.infer<typeof field>
+type Field = z.infer<typeof field>
 
 interface Form {
   id: number

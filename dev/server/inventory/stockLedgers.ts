@@ -85,7 +85,7 @@ export function quantityIn(company: Company, { branch_id, warehouse_id }: Locati
   return warehousesOf(company).stock.get(`${warehouse_id} ${option.id}`) ?? 0
 }
 
-export interface StockStep {
+interface StockStep {
   location: Location
   product: Product
   option: ProductOption

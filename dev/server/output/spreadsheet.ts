@@ -1,7 +1,7 @@
 import { Content } from '../http/content'
 import { crc32 } from './crc32'
 
-export type Cell = string | number
+type Cell = string | number
 
 const xml = (text: string) =>
   text.replace(/[&<>]/g, (sign) => (sign === '&' ? '&amp;' : sign === '<' ? '&lt;' : '&gt;'))

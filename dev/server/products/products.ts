@@ -179,7 +179,7 @@ function list(call: Call) {
   }
 }
 
-export function productRow(product: Product, branchId: number | null) {
+function productRow(product: Product, branchId: number | null) {
   const { id, name, sku, barcode, category, brand, image_url, buy_price, sale_price, low_stock_threshold, active } =
     product
   return {

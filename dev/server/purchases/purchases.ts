@@ -28,7 +28,7 @@ export const purchases: Group = {
 }
 
 /** What was paid on each invoice; adding up the payments anew for every invoice would take too long. */
-export function paidByPurchase(company: Company) {
+function paidByPurchase(company: Company) {
   const paid = new Map<number, number>()
   for (const { purchase_id, amount } of company.supplierPayments.rows)
     if (purchase_id) paid.set(purchase_id, (paid.get(purchase_id) ?? 0) + amount)

@@ -50,7 +50,7 @@ export function addSupplier(company: Company, fields: Omit<Supplier, 'id' | 'cre
   return supplier
 }
 
-export function supplierRow(company: Company, supplier: Supplier) {
+function supplierRow(company: Company, supplier: Supplier) {
   const purchases = company.purchases.rows.filter(
     ({ supplier_id, status }) => supplier_id === supplier.id && status === 'confirmed',
   )

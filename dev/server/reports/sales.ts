@@ -29,14 +29,14 @@ const STATES = {
 } as const
 type State = keyof typeof STATES
 
-export function stateOf(order: Order): State {
+function stateOf(order: Order): State {
   if (order.status === 'راجع') return 'returned'
   if (order.status === 'ملغي') return 'cancelled'
   const paid = paidOn(order)
   return paid >= totalOf(order) && paid > 0 ? 'paid' : paid > 0 ? 'partial' : 'credit'
 }
 
-export function saleType(company: Company, order: Order) {
+function saleType(company: Company, order: Order) {
   const accounts = order.payments.map((payment) => company.books.treasury.find(payment.treasury_account_id)?.type)
   if (!accounts.length) return 'credit'
   return accounts.every((type) => type === 'cash') ? 'cash' : 'bank'

@@ -128,7 +128,7 @@ const mayReturn = (call: Call, order: Order) =>
   call.can('return_orders') && isLive(order) && !order.is_stock_locked && order.status !== 'تم الطلب'
 const unpaidOn = (order: Order) => (isLive(order) ? Math.max(0, totalOf(order) - paidOn(order)) : 0)
 
-export function orderRow(call: Call, order: Order) {
+function orderRow(call: Call, order: Order) {
   const { company } = call
   const { name, phone, phone2, city, address } = company.customers.get(order.customer_id)
   return {

@@ -62,7 +62,7 @@ function products(call: Call) {
   }
 }
 
-export function posProduct({ company, branchId }: Call, product: Product) {
+function posProduct({ company, branchId }: Call, product: Product) {
   const { id, name, sku, barcode, image_url, category } = product
   const choices = choicesOf(product).filter((option) => option.active)
   const exchange_sale_price = exchangePrice(company, product)

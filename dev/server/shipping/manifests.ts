@@ -23,7 +23,7 @@ import {
 export const visibleManifests = (call: Call) =>
   shippingOf(call.company).manifests.rows.filter((manifest) => call.sees(manifest.branch_id))
 
-export function manifestOf(call: Call) {
+function manifestOf(call: Call) {
   const manifest = shippingOf(call.company).manifests.find(call.id())
   if (!manifest || !call.sees(manifest.branch_id)) throw notFound('الكشف غير موجود.')
   return manifest
@@ -63,7 +63,6 @@ const rowsOf = (company: Company, { order_ids, classes, settlement }: Manifest) 
     selection: classes.get(orderId) ?? '',
     ...settlement?.rows.get(orderId),
   }))
-export type ManifestRow = ReturnType<typeof rowsOf>[number]
 
 /** The header, as lists show it. */
 export function showManifest(company: Company, manifest: Manifest) {
@@ -252,7 +251,7 @@ export function draftOf(call: Call) {
   return manifest
 }
 
-export const codesBody = z.object({ codes: z.array(text).min(1).max(2_000) })
+const codesBody = z.object({ codes: z.array(text).min(1).max(2_000) })
 
 /** The orders behind typed or scanned codes, and the codes that lead nowhere. */
 export function resolveCodes(call: Call) {

@@ -79,7 +79,7 @@ export interface ParcelReturn {
 }
 
 /** What was agreed with a carrier; its fee for a delivery stands in its own record. */
-export interface CarrierTerms {
+interface CarrierTerms {
   return_fee: number
   settlement_cycle: 'daily' | 'weekly' | 'manifest'
   payment_method: 'cash' | 'bank'

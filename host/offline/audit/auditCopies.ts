@@ -10,8 +10,8 @@ import { journalScopes } from '../journals/journalScopes'
 import type { OfflineContext } from '../offlineContext'
 
 /** A line that can be counted without the server, with the server's ticket for it. */
-export type PreparedLine = { line: AuditLine; ticket: string; version: number; issued: string }
-export type LocalHistoryEntry = {
+type PreparedLine = { line: AuditLine; ticket: string; version: number; issued: string }
+type LocalHistoryEntry = {
   id: number
   line_id: number | null
   action: 'save_offline_count' | 'discard_offline_count'

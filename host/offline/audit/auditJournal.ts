@@ -23,7 +23,7 @@ export type SavedAuditCommand = {
   reply: string | null
   refused: boolean
 }
-export type NewAuditCommand = Pick<SavedAuditCommand, 'scope' | 'key' | 'session_id' | 'line_id' | 'action'> & {
+type NewAuditCommand = Pick<SavedAuditCommand, 'scope' | 'key' | 'session_id' | 'line_id' | 'action'> & {
   request: KestavRequest
 }
 

@@ -13,7 +13,6 @@ const cashTransferEvent = z.object({
   status: z.string().optional(),
   reason: z.string().optional(),
 })
-export type CashTransferEvent = z.infer<typeof cashTransferEvent>
 
 const branchCashTransfer = z.object({
   id: z.int(),

@@ -38,7 +38,6 @@ const branchRecord = z.object({
 export type BranchRecord = z.infer<typeof branchRecord>
 
 const multiBranchState = z.object({ enabled: z.boolean(), explicit: z.boolean(), active_branches: z.int() })
-export type MultiBranchState = z.infer<typeof multiBranchState>
 
 const transferPolicy = z.object({ approval_required: z.boolean() })
 
@@ -65,11 +64,9 @@ const branchList = okEnvelope({
   multi_branch: multiBranchState,
   pending_transfers: z.object({ stock: z.int(), cash: z.int(), cash_amount: z.number() }).optional(),
 })
-export type BranchList = z.infer<typeof branchList>
 
 /** With what still keeps the branch from being archived. */
 const branchDetail = okEnvelope({ branch: branchRecord, blockers: z.array(z.string()) })
-export type BranchDetail = z.infer<typeof branchDetail>
 
 const branchPerson = z.object({
   id: z.int(),
@@ -80,7 +77,6 @@ const branchPerson = z.object({
   /** Further branches in which the person works. */
   extras: z.array(z.object({ branch_id: z.int(), name: z.string() })),
 })
-export type BranchPerson = z.infer<typeof branchPerson>
 
 /** Keeps the fields with which it was made, such as `product_id` and `quantity`. */
 const distributionItem = z.looseObject({
@@ -89,7 +85,6 @@ const distributionItem = z.looseObject({
   error: z.string().nullish(),
   ref: z.string().nullish(),
 })
-export type DistributionItem = z.infer<typeof distributionItem>
 
 const distributionSession = z.object({
   id: z.int(),
@@ -124,7 +119,6 @@ const distributionList = okEnvelope({
   eligibility: z.object({ eligible: z.boolean(), reasons: z.array(z.string()) }),
   rows: z.array(distributionSession),
 })
-export type DistributionList = z.infer<typeof distributionList>
 
 /** An expense without one belongs to a single branch. */
 const expenseAssignment = z.object({
@@ -132,7 +126,6 @@ const expenseAssignment = z.object({
   rule: z.string().nullable(),
   lines: z.array(z.object({ branch_id: z.int(), amount: z.number() })),
 })
-export type ExpenseAssignment = z.infer<typeof expenseAssignment>
 
 const branchStockAvailability = okEnvelope({
   rows: z.array(
@@ -140,7 +133,6 @@ const branchStockAvailability = okEnvelope({
   ),
   total: z.number(),
 })
-export type BranchStockAvailability = z.infer<typeof branchStockAvailability>
 
 const expenseSplitPreview = okEnvelope({
   amount: z.number(),
@@ -148,7 +140,6 @@ const expenseSplitPreview = okEnvelope({
     z.object({ branch_id: z.int(), branch: z.string(), weight: z.number().nullable(), amount: z.number() }),
   ),
 })
-export type ExpenseSplitPreview = z.infer<typeof expenseSplitPreview>
 
 const expenseAllocationReport = okEnvelope({
   from: z.string(),
@@ -158,7 +149,6 @@ const expenseAllocationReport = okEnvelope({
   unassigned: z.number(),
   company_total: z.number(),
 })
-export type ExpenseAllocationReport = z.infer<typeof expenseAllocationReport>
 
 const branchReportRow = z.object({
   branch_id: z.int(),
@@ -186,7 +176,6 @@ const branchPerformanceReport = okEnvelope({
   unassigned_expenses: z.number(),
   notes: z.array(z.string()),
 })
-export type BranchPerformanceReport = z.infer<typeof branchPerformanceReport>
 
 export type BranchFields = {
   code: string
@@ -215,7 +204,7 @@ export type DistributionItemInput =
   | { type: 'staff'; employee_id: number; branch_id: number; mode: 'extra' | 'move' }
 
 export type ExpenseSplitRule = 'fixed' | 'sales' | 'employees' | 'area' | 'manual'
-export type ExpenseSplitRequest = {
+type ExpenseSplitRequest = {
   amount: number
   rule: ExpenseSplitRule
   branch_ids: number[]
@@ -224,7 +213,7 @@ export type ExpenseSplitRequest = {
   from: string
   to: string
 }
-export type ExpenseAllocationRequest = {
+type ExpenseAllocationRequest = {
   kind: 'branch' | 'central' | 'shared'
   /** With `branch_ids`, only of a shared expense. */
   rule?: ExpenseSplitRule

@@ -40,7 +40,6 @@ const cashShift = z.object({
   ledger_changed_since_close: z.boolean().optional(),
 })
 export type CashShift = z.infer<typeof cashShift>
-export type CashShiftPreview = NonNullable<CashShift['preview']>
 
 const cashShiftPage = itemsPage(cashShift)
 export type CashShiftPage = z.infer<typeof cashShiftPage>

@@ -52,10 +52,9 @@ const catalogSettings = successEnvelope({
   catalog_layer: z.boolean(),
   pos_catalog_search: z.boolean(),
 })
-export type CatalogSettings = z.infer<typeof catalogSettings>
+type CatalogSettings = z.infer<typeof catalogSettings>
 
 const catalogPage = successEnvelope({ rows: z.array(catalogEntry), total: z.int(), page: z.int() })
-export type CatalogPage = z.infer<typeof catalogPage>
 
 const catalogImportRow = z.object({
   id: z.int(),
@@ -68,7 +67,6 @@ const catalogImportRow = z.object({
   match_product_id: z.int().nullable(),
   applied_entry_id: z.int().nullable(),
 })
-export type CatalogImportRow = z.infer<typeof catalogImportRow>
 
 const catalogImportBatch = z.object({
   id: z.int(),
@@ -105,8 +103,6 @@ const availabilityRequest = z.object({
   status: z.string(),
   created_at: z.string(),
 })
-/** A customer asks to be told when something can be had. */
-export type AvailabilityRequest = z.infer<typeof availabilityRequest>
 
 export type CatalogEntryFields = Pick<
   CatalogEntry,

@@ -176,7 +176,6 @@ const statementCoverage = z.object({
   date_from: z.string().nullable(),
   date_to: z.string().nullable(),
 })
-export type StatementCoverage = z.infer<typeof statementCoverage>
 
 const customerListPage = itemsPage(customerRecord).extend({
   as_of: z.string(),
@@ -226,7 +225,7 @@ export type CustomerFields = {
   address: string
   notes: string
 }
-export type CustomerSaveCommand = {
+type CustomerSaveCommand = {
   operation: 'create' | 'update'
   idempotency_key: string
   data: CustomerFields

@@ -8,7 +8,6 @@ const displayPreferencesSchema = okEnvelope({
   time_format: timeFormatSchema,
   timezone: z.literal('Asia/Baghdad'),
 })
-export type DisplayPreferences = z.infer<typeof displayPreferencesSchema>
 
 /** How the whole company shows times. */
 export const displayPreferences = {

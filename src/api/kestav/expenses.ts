@@ -79,7 +79,6 @@ const expenseCreateResult = successEnvelope({
   scheduled_count: z.int(),
   amount_withdrawn: z.number(),
 })
-export type ExpenseCreateResult = z.infer<typeof expenseCreateResult>
 
 export type ExpenseFilter = {
   tab: ExpenseTab

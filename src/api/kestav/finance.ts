@@ -18,7 +18,6 @@ const financeAuditEntry = z.object({
   created_by: z.number(),
   details: freeRecord,
 })
-export type FinanceAuditEntry = z.infer<typeof financeAuditEntry>
 
 const financeAttachment = z.object({ id: z.number(), filename: z.string() })
 export type FinanceAttachment = z.infer<typeof financeAttachment>
@@ -235,7 +234,6 @@ const accountLedger = z.object({
   balance: z.number(),
   movements: z.array(ledgerMovement.extend({ balance_after: z.number() })),
 })
-export type AccountLedger = z.infer<typeof accountLedger>
 
 const cashFlowReport = z.object({
   activities: z.record(z.string(), z.object({ in: z.number(), out: z.number(), net: z.number() })),
@@ -326,7 +324,7 @@ export type FinanceNotice = z.infer<typeof financeNotice>
 const items = <Item extends z.ZodType>(item: Item) => z.object({ items: z.array(item) })
 
 /** Sent as it is: an empty text means "all". */
-export type FinanceQuery = NonNullable<ApiRequest['query']>
+type FinanceQuery = NonNullable<ApiRequest['query']>
 type FinancePrintKind = 'finance_voucher' | 'finance_loan' | 'finance_cash_shift'
 type FinanceReportName = Extract<PrintRequest, { kind: 'finance_report' }>['report']
 

@@ -5,11 +5,9 @@ import { sendFinanceCommand } from './financeCommand'
 import { itemsPage, nullableNumber, unwrapSuccessData } from './schemas'
 
 const balancePosition = z.object({ assets: z.number(), liabilities: z.number(), net_assets: z.number() })
-export type BalancePosition = z.infer<typeof balancePosition>
 
 /** Why the figures can't be trusted yet. */
 const coverageIssue = z.object({ key: z.string(), message: z.string(), amount: z.number() })
-export type CoverageIssue = z.infer<typeof coverageIssue>
 
 const controlRow = z.object({
   /** The kind of line, such as "inventory", "receivable" or "payable". */
@@ -59,7 +57,6 @@ const treasuryCount = z.object({
   difference: z.number(),
   evidence: z.string(),
 })
-export type TreasuryCount = z.infer<typeof treasuryCount>
 
 const controlSnapshot = controlSnapshotSummary.extend({
   data: controlPosition.extend({
@@ -69,7 +66,6 @@ const controlSnapshot = controlSnapshotSummary.extend({
     ledger_hash: z.string(),
   }),
 })
-export type ControlSnapshot = z.infer<typeof controlSnapshot>
 
 const controlComparison = z.object({
   start: controlSnapshotSummary,

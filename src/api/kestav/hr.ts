@@ -10,7 +10,6 @@ const count = z.number()
 const pagination = z.object({ total: count, page: count, page_size: count, total_pages: count })
 
 const ref = z.object({ id: z.int(), name: z.string(), branch_id: nullableNumber.optional() })
-export type HrRef = z.infer<typeof ref>
 
 const shift = z.looseObject({ id: z.number(), name: z.string(), version: z.number() })
 
@@ -28,7 +27,6 @@ const attendanceDay = z.looseObject({
   version: z.number(),
   shift: shift.nullable(),
 })
-export type AttendanceDay = z.infer<typeof attendanceDay>
 
 const employeeRecord = z.object({
   id: z.int(),
@@ -72,7 +70,6 @@ const employeeRecord = z.object({
 export type EmployeeRecord = z.infer<typeof employeeRecord>
 
 const hrEmployeePage = pagination.extend({ rows: z.array(employeeRecord) })
-export type HrEmployeePage = z.infer<typeof hrEmployeePage>
 
 const hrLookups = z.object({
   calendar: optionalList(
@@ -121,7 +118,6 @@ const hrOverview = z.object({
   advances: nullableNumber,
   commissions: nullableNumber,
 })
-export type HrOverview = z.infer<typeof hrOverview>
 
 const privateInfo = z
   .object({

@@ -43,7 +43,6 @@ const inventoryActivityPage = itemsPage(inventoryMovement).extend({
   can_view_cost: z.boolean(),
   notice: z.string(),
 })
-export type InventoryActivityPage = z.infer<typeof inventoryActivityPage>
 
 export type InventoryActivityFilter = {
   page: number

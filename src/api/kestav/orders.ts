@@ -164,7 +164,6 @@ const orderHistoryEvent = z.object({
   employee: z.string().nullish(),
   type: z.string().nullish(),
 })
-export type OrderHistoryEvent = z.infer<typeof orderHistoryEvent>
 const orderHistory = successEnvelope({ events: z.array(orderHistoryEvent) }).transform((reply) => reply.events)
 
 export type OrderQuickEdit = {
@@ -175,10 +174,8 @@ export type OrderQuickEdit = {
   customer?: { name: string; phone: string; phone2: string; city: string; address: string }
 }
 const orderQuickEditResult = successEnvelope({ stock_locked: z.boolean().optional(), stock_lock_reason: dashText })
-export type OrderQuickEditResult = z.infer<typeof orderQuickEditResult>
 
 const orderStatusChangeResult = successEnvelope({ updated: z.int(), updated_ids: z.array(z.int()) })
-export type OrderStatusChangeResult = z.infer<typeof orderStatusChangeResult>
 
 const orderReturnResult = successEnvelope({
   updated: countInt,
@@ -212,14 +209,12 @@ const orderPaymentResult = successEnvelope({
     })
     .optional(),
 })
-export type OrderPaymentResult = z.infer<typeof orderPaymentResult>
 
 const shippingBarcodeResult = successEnvelope({
   message: z.string().optional(),
   status_changed: z.boolean().optional(),
   status: z.string().nullish(),
 })
-export type ShippingBarcodeResult = z.infer<typeof shippingBarcodeResult>
 
 /** In whole dinars; 0 when the server quotes none. */
 const deliveryFee = z
@@ -243,7 +238,7 @@ export type OrderBranchList = z.infer<typeof orderBranchList>
 const foundInvoice = successEnvelope({ invoice: z.looseObject({ id: z.int() }) }).transform((reply) => reply.invoice.id)
 
 /** The filters of the list and of the tab counts. Empty texts mean "no filter" and stay away; an amount of 0 counts. */
-export const ordersFilterQuery = (filters: OrderApiFilters) => ({
+const ordersFilterQuery = (filters: OrderApiFilters) => ({
   search: filters.search?.trim() || undefined,
   city: filters.cities?.length ? filters.cities : undefined,
   shipping: filters.shipping || undefined,

@@ -65,7 +65,6 @@ const roleTemplate = z.object({
   permissions: z.array(z.string()),
   installed: z.boolean(),
 })
-export type RoleTemplate = z.infer<typeof roleTemplate>
 
 const permissionAuditEntry = z.object({
   id: z.int(),
@@ -75,11 +74,10 @@ const permissionAuditEntry = z.object({
   summary: z.string(),
   payload: z.record(z.string(), z.json()),
 })
-export type PermissionAuditEntry = z.infer<typeof permissionAuditEntry>
 
 /** Permission name → exception; null lets the roles decide again. */
 export type PermissionChanges = Record<string, 'grant' | 'deny' | null>
-export type RoleDraft = { name: string; description: string; permissions: string[] }
+type RoleDraft = { name: string; description: string; permissions: string[] }
 
 const BASE = '/api/v1/desktop/permissions'
 

@@ -93,7 +93,6 @@ const priceChange = z.object({
   reason: z.string(),
   at: z.string(),
 })
-export type PriceChange = z.infer<typeof priceChange>
 
 /** The times are UTC, as YYYY-MM-DDTHH:MM:SS without a zone letter. */
 export type PromotionRequest = { product_id: number; promo_price: number; starts_at: string; ends_at: string }

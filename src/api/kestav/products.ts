@@ -137,14 +137,12 @@ export type ImageUpload = Omit<FormFile, 'field'>
 export type OptionImage = { name: string } & ({ upload: ImageUpload } | { remove: true })
 
 const productSaveResult = z.looseObject({ success: z.literal(true), product_id: z.int() })
-export type ProductSaveResult = z.infer<typeof productSaveResult>
 
 const stockAdjustResult = successEnvelope({
   message: z.string(),
   new_quantity: z.number(),
   new_sale_price: z.number(),
 })
-export type StockAdjustResult = z.infer<typeof stockAdjustResult>
 
 type FormField = [name: string, value: string]
 

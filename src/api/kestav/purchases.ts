@@ -75,7 +75,6 @@ const purchasePage = rowsPage(purchaseRow).extend({
   }),
   suppliers: z.array(namedRecord),
 })
-export type PurchasePage = z.infer<typeof purchasePage>
 
 const purchaseSearchProduct = z.object({
   id: z.int(),
@@ -134,7 +133,6 @@ const purchaseSaveResult = successEnvelope({
   invoice_no: z.string(),
   message: z.string().optional(),
 })
-export type PurchaseSaveResult = z.infer<typeof purchaseSaveResult>
 
 const createdSupplier = successEnvelope({ supplier: namedRecord }).transform((reply) => reply.supplier)
 

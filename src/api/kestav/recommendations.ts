@@ -41,7 +41,7 @@ export type RecommendationPreview = z.infer<typeof recommendationPreview>
 
 /** The same pair and kind again changes the relation. */
 export type RelationRequest = Omit<ProductRelation, 'id' | 'source_name' | 'target_name'>
-export type BundleRequest = Omit<ProductBundle, 'id' | 'products'>
+type BundleRequest = Omit<ProductBundle, 'id' | 'products'>
 
 const BASE = '/api/v1/desktop/recommendations'
 

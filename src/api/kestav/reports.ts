@@ -28,7 +28,6 @@ const reportFilterEcho = z.object({
   branch_id: idOrNull,
   employee_id: idOrNull,
 })
-export type ReportFilterEcho = z.infer<typeof reportFilterEcho>
 
 const pagination = z.object({ page: z.int(), page_size: z.int(), total: z.int(), total_pages: z.int() })
 export type ReportPagination = z.infer<typeof pagination>

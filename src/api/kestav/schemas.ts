@@ -83,15 +83,12 @@ export const rowsPage = <Row extends z.ZodType>(row: Row) =>
 export const freeRecord = z.record(z.string(), z.unknown())
 
 export const namedRecord = z.object({ id: z.int(), name: z.string() })
-export type NamedRecord = z.infer<typeof namedRecord>
 
 /** A file inside a JSON reply; its content is base64. */
 export const fileContent = z.object({ filename: z.string(), mime: z.string(), content: z.string() })
-export type FileContent = z.infer<typeof fileContent>
 
 /** A table that the server wrote as CSV text. */
 export const csvExport = z.object({ content: z.string(), filename: z.string() })
-export type CsvExport = z.infer<typeof csvExport>
 
 /** The state of a record when it was read; sent back so that the server notices a change in between. */
 export const revision = z.string().regex(/^[0-9a-f]{64}$/)

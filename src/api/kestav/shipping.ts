@@ -18,7 +18,6 @@ export const SETTLEMENT_CYCLE_LABELS: Record<SettlementCycle, string> = {
 const missingNumber = z.number().default(0)
 
 const countAmount = z.object({ count: z.int(), amount: z.number() })
-export type CountAmount = z.infer<typeof countAmount>
 
 /** The orders of one carrier or delivery agent. */
 const partyStats = z.object({
@@ -98,7 +97,6 @@ const manifestTotals = z.object({
   problem: countAmount,
   unclassified: countAmount,
 })
-export type ManifestTotals = z.infer<typeof manifestTotals>
 
 const manifestRow = shippingOrder.extend({
   selection: z.string(),
@@ -145,7 +143,6 @@ const shippingOverviewCards = okEnvelope({
     open_manifests: count.extend({ flagged: z.int() }),
   }),
 })
-export type ShippingOverviewCards = z.infer<typeof shippingOverviewCards>
 
 const carrier = namedRecord.extend({
   phone: z.string(),
@@ -208,7 +205,6 @@ const agentProfile = okEnvelope({
 export type AgentProfile = z.infer<typeof agentProfile>
 
 const shippingOrderPage = rowsPage(shippingOrder).extend({ ok: z.literal(true) })
-export type ShippingOrderPage = z.infer<typeof shippingOrderPage>
 
 const shippingPartyStatementData = okEnvelope({
   lines: z.array(
@@ -226,7 +222,6 @@ const shippingPartyStatementData = okEnvelope({
   credit: z.number(),
   balance: z.number(),
 })
-export type ShippingPartyStatementData = z.infer<typeof shippingPartyStatementData>
 
 const shippingReceipt = z.object({
   id: z.int(),
@@ -269,7 +264,6 @@ const returnItem = z.object({
   variant: z.string(),
   quantity: z.int(),
 })
-export type ReturnItem = z.infer<typeof returnItem>
 
 const RETURN_STATES = ['awaiting', 'received', 'closed'] as const
 export type ReturnState = (typeof RETURN_STATES)[number]
@@ -347,14 +341,12 @@ const duplicateAgentGroup = z.object({
 export type DuplicateAgentGroup = z.infer<typeof duplicateAgentGroup>
 
 const agentMergeResult = okEnvelope({ primary_id: z.int(), invoices_moved: z.int(), backup: z.string() })
-export type AgentMergeResult = z.infer<typeof agentMergeResult>
 
 const codeLookupResult = okEnvelope({
   /** Each with the code that found it. */
   found: z.array(shippingOrder.extend({ code: z.string() })),
   missing: z.array(z.string()),
 })
-export type CodeLookupResult = z.infer<typeof codeLookupResult>
 
 const addRowsResult = okEnvelope({
   manifest: manifestDetail,
@@ -364,10 +356,8 @@ const addRowsResult = okEnvelope({
   duplicates: z.array(z.string()),
   missing: z.array(z.string()),
 })
-export type AddRowsResult = z.infer<typeof addRowsResult>
 
 const missingOrdersReport = okEnvelope({ rows: z.array(overdueParcel), total: z.int(), amount: z.number() })
-export type MissingOrdersReport = z.infer<typeof missingOrdersReport>
 
 const agentPortalSummary = okEnvelope({
   count: z.int(),
@@ -375,10 +365,8 @@ const agentPortalSummary = okEnvelope({
   amount: z.number(),
   can_approve: z.boolean(),
 })
-export type AgentPortalSummary = z.infer<typeof agentPortalSummary>
 
 const handoverReport = okEnvelope({ report_id: z.int(), report_number: z.string(), message: z.string() })
-export type HandoverReport = z.infer<typeof handoverReport>
 
 export type ShippingParty = 'carriers' | 'agents'
 export type PartyOrderBucket = 'all' | 'transit' | 'delivered_unsettled' | 'due' | 'returned'

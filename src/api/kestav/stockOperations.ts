@@ -16,7 +16,6 @@ const stockLocation = z.object({
   name: z.string(),
   branch_name: z.string(),
 })
-export type StockLocation = z.infer<typeof stockLocation>
 
 const stockOperationsMeta = z.object({
   kind: ledgerKind,
@@ -69,7 +68,6 @@ export type StockRow = z.infer<typeof stockRow>
 const stockListPage = itemsPage(stockRow).extend({
   stats: z.object({ items: z.number(), quantity: z.number(), reserved: z.number(), reorder: z.number() }),
 })
-export type StockListPage = z.infer<typeof stockListPage>
 
 const writeoffValuation = z.object({
   cost: exactAmount.nullable(),
@@ -79,7 +77,6 @@ const writeoffValuation = z.object({
   eligible: z.boolean(),
   blocked_reason: z.string(),
 })
-export type WriteoffValuation = z.infer<typeof writeoffValuation>
 
 const stockTransfer = z.object({
   id: positiveInt,
@@ -167,7 +164,7 @@ export type WarehouseMovement = z.infer<typeof warehouseMovement>
 
 /** `operation_id` is made when the form opens and kept for every retry. */
 type Command<Fields> = { operation_id: string; reason: string } & Fields
-export type StockTransferRequest = Command<{
+type StockTransferRequest = Command<{
   from_location: string
   to_location: string
   lines: { product_id: number; variant_name: string; quantity: number }[]
@@ -177,7 +174,7 @@ export type TransferPhaseRequest = Command<{
   /** What arrived of each line, or what becomes of a line's rest. */
   lines?: { line_id: number; received: number }[] | { line_id: number; action: 'late' | 'return' | 'loss' }[]
 }>
-export type WriteoffRequest = Command<{
+type WriteoffRequest = Command<{
   location_key: string
   product_id: number
   variant_name: string
@@ -185,8 +182,8 @@ export type WriteoffRequest = Command<{
   stock_revision: string
   business_date: string
 }>
-export type WriteoffReversalRequest = Command<{ location_key: string; revision: string; business_date: string }>
-export type ReorderRuleRequest = Command<{
+type WriteoffReversalRequest = Command<{ location_key: string; revision: string; business_date: string }>
+type ReorderRuleRequest = Command<{
   location_key: string
   product_id: number
   variant_name: string

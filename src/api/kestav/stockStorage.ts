@@ -20,11 +20,9 @@ const storageStockRow = storageBalance.extend({
 export type StorageStockRow = z.infer<typeof storageStockRow>
 
 const storageStockPage = itemsPage(storageStockRow)
-export type StorageStockPage = z.infer<typeof storageStockPage>
 const storageTransferPage = itemsPage(storageTransfer).omit({ page_size: true })
-export type StorageTransferPage = z.infer<typeof storageTransferPage>
 
-export type StorageLocationRequest = {
+type StorageLocationRequest = {
   operation_id: string
   branch_id: number
   code: string
@@ -34,7 +32,7 @@ export type StorageLocationRequest = {
   /** The edited place's. */
   revision?: string | null
 }
-export type StorageTransferRequest = {
+type StorageTransferRequest = {
   operation_id: string
   branch_id: number
   product_id: number
@@ -45,7 +43,7 @@ export type StorageTransferRequest = {
   reason: string
 }
 export type StoragePhase = 'send' | 'receive' | 'cancel'
-export type StoragePhaseRequest = {
+type StoragePhaseRequest = {
   operation_id: string
   branch_id: number
   revision: string

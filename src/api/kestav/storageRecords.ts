@@ -32,7 +32,6 @@ export const storageBalance = z.object({
   cost: z.int().nullable(),
   revision: z.string(),
 })
-export type StorageBalance = z.infer<typeof storageBalance>
 
 export const storageTransfer = z.object({
   id: positiveInt,

@@ -34,7 +34,6 @@ const supplierPage = rowsPage(supplier).extend({
   counts: z.record(z.string(), z.int()),
   summary: z.object({ count: z.int(), payable: z.number(), credit: z.number(), purchases: z.number() }),
 })
-export type SupplierPage = z.infer<typeof supplierPage>
 
 const supplierPurchase = z.object({
   id: z.int(),
@@ -79,7 +78,6 @@ const supplierDetails = successEnvelope({
 export type SupplierDetails = z.infer<typeof supplierDetails>
 
 const supplierWriteResult = successEnvelope({ id: z.int(), message: z.string() })
-export type SupplierWriteResult = z.infer<typeof supplierWriteResult>
 
 const supplierSaleProduct = z.object({
   id: z.int(),
@@ -101,7 +99,6 @@ const supplierSaleResult = successEnvelope({
   remaining: z.number(),
   supplier_receivable: z.number(),
 })
-export type SupplierSaleResult = z.infer<typeof supplierSaleResult>
 
 export type SupplierListRequest = {
   tab: SupplierTab
@@ -127,7 +124,7 @@ export type SupplierPaymentInput = {
   document_number: string
   note: string
 }
-export type SupplierSaleLine = { product_id: number; qty: number; price: number; variant_color?: string }
+type SupplierSaleLine = { product_id: number; qty: number; price: number; variant_color?: string }
 
 export const suppliers = {
   saleProducts: (text: string) => get('/suppliers/api/sale-products', z.array(supplierSaleProduct), { q: text.trim() }),

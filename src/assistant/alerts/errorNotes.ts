@@ -40,19 +40,14 @@ export function watchErrorToasts(): () => void {
 }
 
 /** The errors that this window showed the user in the last ten minutes; on the home, those of all windows. */
-export function recentErrors(window: WindowId | null, now: number): ErrorNote[] {
+function recentErrors(window: WindowId | null, now: number): ErrorNote[] {
   const scope = conversationScope()
   return notes.filter(
     (note) => note.scope === scope && now - note.at < RECENT_MS && (!window || !note.window || note.window === window),
   )
 }
 
-export function explainPrompt(
-  page: string,
-  visible: string[],
-  errors: Omit<ErrorNote, 'scope'>[],
-  now: number,
-): string {
+function explainPrompt(page: string, visible: string[], errors: Omit<ErrorNote, 'scope'>[], now: number): string {
   const earlier = errors
     .slice(-3)
     .reverse()

@@ -5,7 +5,7 @@ import type { WindowId } from '../../state/windows'
 import { callServerTool, loadToolCatalog } from '../engine/serverTools'
 import { isPlainObject, type ToolRecord } from '../engine/toolRecords'
 
-export type AssistantAlert = {
+type AssistantAlert = {
   /** The tool's name. */
   id: string
   level: 'warning' | 'info'

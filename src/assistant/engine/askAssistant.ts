@@ -222,7 +222,7 @@ async function keepConversation(question: Question): Promise<void> {
 }
 
 /** Keeps the conversation on this device when the user wants that and the host has said whose it is. */
-export async function saveConversation(): Promise<void> {
+async function saveConversation(): Promise<void> {
   const { settings, vaultScope, messages } = state()
   if (!settings.remember || !vaultScope) return
   const rows = messages

@@ -1,18 +1,14 @@
 import { z } from 'zod'
 import type { JsonValue, KestavResponse } from '../../../shared/ipc'
-import { desktopBridge } from '../../api/bridge'
-import { apiClient } from '../../api/kestav/client'
-import { parseApiResponse } from '../../api/request'
+import { requestServerAssistant } from '../../api/serverAssistant'
 import { conversationScope, type ToolSource } from '../../navigation/assistantStore'
+import { workspaceApi } from '../../windows/workspace/workspaceApi'
 import { toolTitle } from './toolRecords'
 
-const BASE = '/kestav-ai/api/desktop/'
 const NOT_READ = 'تعذر قراءة بيانات كيستاف. افحص الاتصال بالخادم.'
 const OTHER_SCOPE = 'تغير نطاق الحساب'
 const NO_ASSISTANT =
   'النموذج المحلي غير متاح، وتعذر الوصول لمساعد خادم كيستاف. تحقق من الاتصال أو من تفعيل المساعد في الشركة.'
-/** A language model takes its time. */
-const ANSWER_MS = 60_000
 
 const serverTool = z.object({
   name: z.string(),
@@ -20,7 +16,6 @@ const serverTool = z.object({
   /** A JSON schema. */
   parameters: z.record(z.string(), z.json()),
 })
-export type ServerTool = z.infer<typeof serverTool>
 
 const toolCatalogue = z.object({
   success: z.literal(true),
@@ -37,26 +32,12 @@ const toolReply = z.object({
   meta: z.object({ timestamp: z.string(), read_only: z.literal(true) }).optional(),
   error: z.object({ code: z.string() }).optional(),
 })
-const answer = z.object({ success: z.literal(true), message: z.string() })
-
-/** The connection watcher hears nothing of it: a slow tool says nothing about the server. */
-async function send(path: string, body?: { [member: string]: JsonValue }, timeoutMs?: number): Promise<KestavResponse> {
-  const response = await desktopBridge().kestav.request({
-    method: body ? 'POST' : 'GET',
-    path: BASE + path,
-    ...(body && { body }),
-    ...(timeoutMs && { timeoutMs }),
-  })
-  // The host takes any 403 for the end of the user's access and keeps no command until the session is confirmed again.
-  if (isStatus(response, 403)) await apiClient.auth.session().catch(() => {})
-  return response
-}
 
 const isStatus = (response: KestavResponse, ...statuses: number[]) =>
   !response.ok && response.failure === 'http' && statuses.includes(response.status ?? 0)
 
-export async function serverAssistantRequest(path: string, body?: { [member: string]: JsonValue }): Promise<JsonValue> {
-  const response = await send(path, body)
+async function serverAssistantRequest(path: string, body?: { [member: string]: JsonValue }): Promise<JsonValue> {
+  const response = await requestServerAssistant(path, { body })
   if (response.ok) return response.data
   if (isStatus(response, 403, 404)) {
     throw new Error(
@@ -102,9 +83,7 @@ export async function callServerTool(
 /** The answer of the server's own assistant. */
 export async function askServerAssistant(question: string): Promise<string> {
   try {
-    const response = await send('chat', { message: question.slice(0, 4_000) }, ANSWER_MS)
-    if (!response.ok && response.failure === 'timeout') throw new Error(NO_ASSISTANT)
-    return parseApiResponse(response, answer).message
+    return await workspaceApi.ask(question.slice(0, 4_000))
   } catch {
     throw new Error(NO_ASSISTANT)
   }

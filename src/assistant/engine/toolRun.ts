@@ -38,7 +38,7 @@ export function offerTools(question: string, catalogue: ToolCatalogue | null, ha
 }
 
 /** This ends the question, unlike a tool's failure, which the model is told of. */
-export class TooManyCalls extends Error {}
+class TooManyCalls extends Error {}
 
 type ToolRunSettings = {
   offered: LocalTool[]

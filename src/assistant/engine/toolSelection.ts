@@ -35,7 +35,7 @@ type Situation = {
 }
 
 /** The tools that fit a question, the best first. */
-export function selectTools<Tool extends { name: string }>(
+function selectTools<Tool extends { name: string }>(
   catalogue: Tool[],
   { question, limit = TOOL_LIMIT, recentTools, window, hasRecord }: Situation,
 ): Tool[] {

@@ -9,7 +9,7 @@ import { GuideLibrary } from './guideLibrary'
 const MAX_STEP = 12
 
 /** By guide, the step at which the user goes on. */
-export type TrainingProgress = Partial<Record<string, number>>
+type TrainingProgress = Partial<Record<string, number>>
 
 const storageKey = () => `kestav:training:v1:${conversationScope()}`
 

@@ -2,7 +2,7 @@ import type { PageDetails } from '../../navigation/pageDetails'
 import type { WindowId } from '../../state/windows'
 
 /** A learn suggestion leads to the guides. */
-export type Suggestion = { text: string; learn?: true }
+type Suggestion = { text: string; learn?: true }
 
 const ask = (...texts: string[]): Suggestion[] => texts.map((text) => ({ text }))
 const learn = (text: string): Suggestion => ({ text, learn: true })

@@ -33,7 +33,7 @@ const choicesOf = (accounts: TreasuryAccount[]) =>
     },
   ] as const
 
-export type ListFilters = {
+type ListFilters = {
   status: string
   date_from: string
   date_to: string

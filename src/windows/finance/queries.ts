@@ -4,7 +4,7 @@ import { pageCount } from '../../ui/usePageInRange'
 import type { FinanceSelection } from './financeRecords'
 
 /** As the server is asked with it; an empty text means all. */
-export type FinanceFilters = {
+type FinanceFilters = {
   q: string
   status: string
   date_from: string

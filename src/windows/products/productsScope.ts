@@ -4,7 +4,7 @@ import { useServerUrl } from '../../navigation/desktopConfig'
 import { SessionStore } from '../../state/session'
 
 /** Names the signed-in context: what was read or asked for under one text is never shown under another. */
-export function productsScope(serverUrl: string | null, session: Session | null): string {
+function productsScope(serverUrl: string | null, session: Session | null): string {
   const identity = session && [
     session.tenant.id,
     session.tenant.slug,

@@ -39,7 +39,7 @@ export type PurchaseDraft = {
   lastAdded: { key: string; at: number } | null
 }
 
-export const emptyPurchaseDraft = (): PurchaseDraft => ({
+const emptyPurchaseDraft = (): PurchaseDraft => ({
   supplier: null,
   supplierInvoiceNo: '',
   date: todayLocalDate(),

@@ -9,7 +9,7 @@ export const SCAN_ACTIONS = [
   { id: 'select', label: 'تحديد الطلب', icon: ListChecks },
   { id: 'off', label: 'إيقاف', icon: Ban },
 ] as const satisfies { id: string; label: string; icon: LucideIcon }[]
-export type ScanAction = (typeof SCAN_ACTIONS)[number]['id']
+type ScanAction = (typeof SCAN_ACTIONS)[number]['id']
 
 type OrderScanSettings = {
   scanAction: ScanAction

@@ -4,7 +4,7 @@ import { storedSettings } from '../../state/storedSettings'
 
 export const POS_PAGE_SIZES = [12, 24, 48] as const
 
-export type PosSettings = {
+type PosSettings = {
   /** In effect only for users who may print. */
   autoPrint: boolean
   showImages: boolean

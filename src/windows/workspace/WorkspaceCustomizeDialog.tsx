@@ -98,8 +98,9 @@ export function WorkspaceCustomizeDialog({ onClose }: { onClose: () => void }) {
               isFirst={place <= 0}
               isLast={place < 0 || place === chosen.length - 1}
               onMove={(offset) => {
-                const hidden = actions.filter((other) => !chosen.includes(other))
-                change({ actions: [...swapWithNeighbour(chosen, action, offset), ...hidden] })
+                const neighbour = chosen[place + offset] ?? action
+                const distance = actions.indexOf(neighbour) - actions.indexOf(action)
+                change({ actions: swapWithNeighbour(actions, action, distance) })
               }}
             />
           )

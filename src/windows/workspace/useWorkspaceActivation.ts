@@ -15,6 +15,15 @@ export function useWorkspaceActivation() {
   const session = SessionStore((s) => s.session)
   const welcomed = useRef('')
 
+  // First, since the start window is a visit, too.
+  useEffect(
+    () =>
+      WindowStore.subscribe(({ active }, before) => {
+        if (active && active !== before.active) recordVisit(active)
+      }),
+    [],
+  )
+
   useEffect(() => {
     if (!session || !serverUrl) {
       WorkspaceStore.getState().reset()
@@ -27,13 +36,6 @@ export function useWorkspaceActivation() {
     if (prefs.home !== 'workspace' && canOpenWindow(prefs.home, session)) navigateTo({ window: prefs.home })
   }, [session, serverUrl])
 
-  useEffect(
-    () =>
-      WindowStore.subscribe(({ active }, before) => {
-        if (active && active !== before.active) recordVisit(active)
-      }),
-    [],
-  )
   useFreshFigures()
 }
 

@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import { desktopBridge } from '../../api/bridge'
 import { apiErrorFromFailure } from '../../api/errors'
-import { apiClient } from '../../api/kestav/client'
 import { parseApiResponse } from '../../api/request'
+import { requestServerAssistant } from '../../api/serverAssistant'
 import { navigationTargetSchema } from '../../navigation/navigationTarget'
 
 const BASE = '/api/v1/desktop/workspace'
@@ -70,18 +70,10 @@ export const workspaceApi = {
 
   /** A question to the server's own assistant. */
   async ask(message: string): Promise<string> {
-    const answer = await desktopBridge().kestav.request({
-      method: 'POST',
-      path: '/kestav-ai/api/desktop/chat',
-      body: { message },
-      timeoutMs: ANSWER_MS,
-    })
-    if (!answer.ok) {
-      // The host takes any 403 for the end of the user's access, until the session is confirmed again.
-      if (answer.status === 403) await apiClient.auth.session().catch(() => {})
-      // A slow model says nothing about the connection, so nobody else hears of it.
-      if (answer.failure === 'timeout') throw apiErrorFromFailure(answer)
-    }
-    return parseApiResponse(answer, assistantAnswer).message
+    const askedAt = performance.now()
+    const answer = await requestServerAssistant('chat', { body: { message }, timeoutMs: ANSWER_MS })
+    // A slow model says nothing about the connection, so nobody else hears of it.
+    if (!answer.ok && answer.failure === 'timeout') throw apiErrorFromFailure(answer)
+    return parseApiResponse(answer, assistantAnswer, true, askedAt).message
   },
 }

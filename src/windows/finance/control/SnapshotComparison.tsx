@@ -18,7 +18,7 @@ const ROWS: [keyof ControlComparison, string][] = [
   ['difference', 'فرق المطابقة'],
 ]
 
-export type SnapshotEnds = { from: string; to: string }
+type SnapshotEnds = { from: string; to: string }
 export type SnapshotPair = { start: number; end: number }
 
 type SnapshotComparisonProps = {

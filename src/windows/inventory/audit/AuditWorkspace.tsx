@@ -34,7 +34,7 @@ import { useOfflineDownload } from './useOfflineDownload'
 
 export type AuditView = 'count' | 'history'
 
-export type AuditWorkspaceProps = {
+type AuditWorkspaceProps = {
   serverUrl: string | null
   /** The signed-in context; it belongs into every cache key. */
   scope: string

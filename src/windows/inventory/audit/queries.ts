@@ -55,7 +55,7 @@ export type LineFilter = (typeof LINE_FILTERS)[number]
 export type LinePlace = { location: string; filter: LineFilter; page: number; pageSize: number }
 
 /** "All" are those that somebody has counted: the others would bury them. */
-export const lineQuery = ({ location, filter, page, pageSize }: LinePlace): AuditLineQuery => ({
+const lineQuery = ({ location, filter, page, pageSize }: LinePlace): AuditLineQuery => ({
   location_key: location || undefined,
   status: filter,
   counted: filter === 'uncounted' || filter === 'excluded' ? undefined : true,

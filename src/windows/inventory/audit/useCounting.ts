@@ -12,7 +12,7 @@ import type { AuditCommands } from './useAuditCommands'
 import { useQuietFocus } from './useQuietFocus'
 
 /** A line that is being counted, or has just been. */
-export type Card = {
+type Card = {
   line: AuditLine
   /** The right to save one count of it. */
   ticket: AuditReceipt | null

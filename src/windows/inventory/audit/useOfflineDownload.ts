@@ -53,4 +53,3 @@ export function useOfflineDownload(commands: AuditCommands) {
     },
   }
 }
-export type OfflineDownload = ReturnType<typeof useOfflineDownload>

@@ -19,7 +19,7 @@ export type EntryForm = Record<
 > & { verification_status: CatalogStatus }
 
 /** One line for each specification. */
-export const attributesToText = (attributes: Record<string, string>): string =>
+const attributesToText = (attributes: Record<string, string>): string =>
   Object.entries(attributes)
     .map(([name, value]) => `${name}: ${value}`)
     .join('\n')
@@ -55,7 +55,7 @@ export const isSameEntry = (one: EntryForm, other: EntryForm): boolean =>
   (Object.keys(one) as (keyof EntryForm)[]).every((field) => one[field] === other[field])
 
 /** A form and what it was filled with last. */
-export type FilledForm = { filled: EntryForm; form: EntryForm }
+type FilledForm = { filled: EntryForm; form: EntryForm }
 
 /** Fills it anew, but for the fields that the user has changed since the last time. */
 export function refill({ filled, form }: FilledForm, next: EntryForm): FilledForm {

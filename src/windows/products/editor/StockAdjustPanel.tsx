@@ -11,7 +11,7 @@ import { SelectField } from '../../../ui/SelectField'
 import { selectOnFocus } from '../../../ui/selectOnFocus'
 import { useWrite } from '../../../ui/useWrite'
 
-export const StockAdjustReasons = ['جرد', 'تلف', 'خطأ إدخال', 'مرتجع للمورد']
+const StockAdjustReasons = ['جرد', 'تلف', 'خطأ إدخال', 'مرتجع للمورد']
 const DIRECTIONS = [
   { value: 1, label: 'إضافة' },
   { value: -1, label: 'خصم' },

@@ -50,7 +50,7 @@ export const newRows = (options: ProductOptions | null): OptionRow[] =>
 export const totalQuantity = (rows: readonly OptionRow[]): number => rows.reduce((total, { qty }) => total + qty, 0)
 
 /** A colour speaks for itself; other values are named. */
-export const optionName = (axes: readonly string[], values: Record<string, string>): string =>
+const optionName = (axes: readonly string[], values: Record<string, string>): string =>
   axes.length === 1 && axes[0] === COLOUR
     ? (values[COLOUR] ?? '')
     : axes.map((axis) => `${axis}: ${values[axis]}`).join(' / ')

@@ -2,7 +2,7 @@ import type { OfflineSaleItem } from '../../../../shared/offline'
 import type { SupplierSaleProduct } from '../../../api/kestav/suppliers'
 
 export const MAX_LINES = 100
-export const MAX_TOTAL = 2_147_483_647
+const MAX_TOTAL = 2_147_483_647
 
 export type SupplierSaleLine = {
   key: number

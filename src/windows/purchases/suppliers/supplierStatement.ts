@@ -1,6 +1,6 @@
 import type { SupplierDetails } from '../../../api/kestav/suppliers'
 
-export type SupplierStatementEntry = {
+type SupplierStatementEntry = {
   key: string
   date: string
   label: string

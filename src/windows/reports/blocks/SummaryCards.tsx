@@ -3,7 +3,7 @@ import { formatNumber } from '../../../format'
 import { joinClasses } from '../../../ui/classes'
 import { MoneyText } from './MoneyText'
 
-export type SummaryCard = {
+type SummaryCard = {
   label: string
   value: number | null | undefined
   money?: boolean

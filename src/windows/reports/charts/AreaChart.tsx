@@ -3,7 +3,7 @@ import { formatNumber } from '../../../format'
 import { ChartFrame } from './ChartFrame'
 import { CHART_WIDTH, type ChartPlot, chartPlot, labelWidth, pointedShare, WIDE_CHART_WIDTH } from './chartScale'
 
-export type ChartPoint = { key: string; label: string; value: number }
+type ChartPoint = { key: string; label: string; value: number }
 
 const MOST_DOTS = 40
 /** Between the last two labels, in units of the drawing. */

@@ -1,7 +1,7 @@
 import { Minus, TrendingDown, TrendingUp } from 'lucide-react'
 import { joinClasses } from '../../../ui/classes'
 
-export type ChangeTone = 'good' | 'bad' | 'neutral'
+type ChangeTone = 'good' | 'bad' | 'neutral'
 
 /** How a figure changed, in percent. Whether that is good news is the caller's to say: costs go the other way. */
 export function ChangeBadge({ pct, tone }: { pct: number | null; tone: ChangeTone }) {

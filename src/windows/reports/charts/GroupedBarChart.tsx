@@ -3,9 +3,9 @@ import { formatNumber } from '../../../format'
 import { ChartFrame } from './ChartFrame'
 import { CHART_WIDTH, chartPlot, labelStep, pointedShare, WIDE_CHART_WIDTH } from './chartScale'
 
-export type ChartGroup = { key: string; label: string; values: readonly number[] }
+type ChartGroup = { key: string; label: string; values: readonly number[] }
 
-export const SERIES_COLORS = ['var(--series-1)', 'var(--series-2)', 'var(--series-3)']
+const SERIES_COLORS = ['var(--series-1)', 'var(--series-2)', 'var(--series-3)']
 
 /** Where bars have less room, they are drawn in one stroke and read out by their group. */
 const THINNEST_BAR = 5

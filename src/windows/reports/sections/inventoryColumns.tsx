@@ -4,7 +4,7 @@ import { MoneyText } from '../blocks/MoneyText'
 import type { ReportColumn } from '../blocks/ReportTable'
 
 type Report = SectionReports['inventory']
-export type StockRow = Report['rows'][number]
+type StockRow = Report['rows'][number]
 type Column = ReportColumn<StockRow>
 
 const text = (field: string, header: string, className?: string): Column => ({

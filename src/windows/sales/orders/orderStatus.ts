@@ -7,7 +7,7 @@ type StatusDisplay = { label: string; tone: Tone }
 const RETURNED_WORDS = ['راجع', 'راجعة', 'مرتجع']
 
 /** The server's words for a status. Some differ from what is shown by a letter. */
-export const ORDER_STATUS_LABELS: Readonly<Record<string, StatusDisplay>> = {
+const ORDER_STATUS_LABELS: Readonly<Record<string, StatusDisplay>> = {
   'تم الطلب': { label: 'تم الطلب', tone: 'azure' },
   معباة: { label: 'معبأة', tone: 'violet' },
   'جاري الشحن': { label: 'جاري شحن', tone: 'warning' },

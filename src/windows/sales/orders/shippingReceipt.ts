@@ -47,7 +47,7 @@ export function isShippingBlocked(order: OrderDetails['order'] | undefined, row:
 
 const LAST_CARRIER_KEY = 'kestav.orders.lastShippingCompany'
 
-export function loadLastCarrier(): number | null {
+function loadLastCarrier(): number | null {
   const id = readStored(LAST_CARRIER_KEY)
   return Number.isSafeInteger(id) && (id as number) > 0 ? (id as number) : null
 }

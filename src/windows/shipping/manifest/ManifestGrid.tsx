@@ -20,7 +20,7 @@ import { SHIPMENT_CLASSES, shipmentClassTooltip } from '../shipmentClasses'
 const ROW_HEIGHT = 44
 const HEAD_HEIGHT = 34
 
-export type ManifestGridActions = {
+type ManifestGridActions = {
   onCursor: (orderId: number) => void
   onMark: (orderId: number) => void
   /** A second press on the class of a row takes it away. */

@@ -8,7 +8,7 @@ export const RelationTypeLabels: Record<RelationKind, string> = {
 }
 export const RELATION_TYPE_OPTIONS = RELATION_KINDS.map((value) => ({ value, label: RelationTypeLabels[value] }))
 
-export type RelationForm = Omit<RelationRequest, 'source_product_id' | 'target_product_id'>
+type RelationForm = Omit<RelationRequest, 'source_product_id' | 'target_product_id'>
 
 export const defaultRelationForm: RelationForm = {
   relation_type: 'accessory',
