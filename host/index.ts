@@ -2,7 +2,8 @@ import { join } from 'node:path'
 import { startDesktop } from '../platform/desktop'
 import type { DesktopOptions } from '../platform/types'
 import { events, operations } from '../shared/channels'
-import { APP_NAME, developmentOptions, userDataDirectory } from './system/environment'
+import { APP_NAME, browserDirectory, developmentOptions, userDataDirectory } from './system/environment'
+import { reportFailedStart } from './system/failedStart'
 import { windowGeometry } from './system/windowGeometry'
 
 async function start(): Promise<void> {
@@ -15,6 +16,7 @@ async function start(): Promise<void> {
   const desktop = await startDesktop({
     ...options,
     userData: userDataDirectory(),
+    browserProfile: browserDirectory(),
     pageRoot,
     title: APP_NAME,
     icon: join(pageRoot, 'icon.png'),
@@ -32,7 +34,8 @@ async function start(): Promise<void> {
 // Work in the background that fails must not take the window and what is typed in it along.
 process.on('unhandledRejection', (error) => console.error('[main] unhandled failure', error))
 
-start().catch((error) => {
+start().catch(async (error) => {
   console.error('[main] startup failed', error)
+  await reportFailedStart(error).catch(() => {})
   process.exit(1)
 })

@@ -18,7 +18,7 @@ test('a write replaces the whole file and leaves nothing beside it', async () =>
   await chmod(file, 0o644)
   await atomicWrite(file, 'نص')
   expect(await readFile(file, 'utf8')).toBe('نص')
-  expect((await stat(file)).mode & 0o777).toBe(0o600)
+  if (process.platform !== 'win32') expect((await stat(file)).mode & 0o777).toBe(0o600)
   expect(await readdir(join(folder, 'deep'))).toEqual(['settings.json'])
 })
 

@@ -29,9 +29,9 @@ export const startDesktop: StartDesktop = async (options) => {
   if (!release) return null
   let browser: BrowserProcess | undefined
   try {
-    const { userData, headless, debugPort } = options
+    const { userData, browserProfile, headless, debugPort } = options
     const [started, kept] = await Promise.all([
-      startBrowser({ profile: join(userData, 'browser'), headless, debugPort }),
+      startBrowser({ profile: browserProfile, headless, debugPort }),
       openKept(userData),
     ])
     browser = started
@@ -136,4 +136,4 @@ async function openDesktop(
 }
 
 /** What started this process. */
-const ownCommand = () => [process.execPath, resolve(process.argv[1] ?? '')]
+const ownCommand = () => [process.execPath, ...process.execArgv, resolve(process.argv[1] ?? '')]

@@ -8,6 +8,7 @@ import { chooseInBrowser, saveInBrowser } from './browserFileDialogs'
 import type { BrowserProcess } from './browserProcess'
 import type { MainPage } from './mainWindow'
 import type { Dialogs, FileFilter } from './types'
+import { windowsScript } from './windowsScript'
 
 type Choice = { title: string; defaultName?: string; filter: FileFilter }
 
@@ -60,28 +61,18 @@ function linuxDialog({ title, defaultName, filter }: Choice): [string, string[],
   ]
 }
 
-/**
- * Its texts come through the environment, so that none of them is read as a part of the script. The unseen window holds
- * the dialog in front, and takes upon itself that Windows hides the first window of a program started without one.
- */
 const WINDOWS_SCRIPT = `
-Add-Type -AssemblyName System.Windows.Forms
-[Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false
 $dialog = New-Object "System.Windows.Forms.$env:DIALOG_KIND"
 $dialog.Title = $env:DIALOG_TITLE
 $dialog.Filter = $env:DIALOG_FILTER
 $dialog.FileName = $env:DIALOG_NAME
-$owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true; ShowInTaskbar = $false; Opacity = 0 }
-$owner.Show()
 if ($dialog.ShowDialog($owner) -ne 'OK') { exit 1 }
 [Console]::Write($dialog.FileName)`
 
 function windowsDialog({ title, defaultName, filter }: Choice): [string, string[], NodeJS.ProcessEnv] {
   const patterns = filter.extensions.map((extension) => `*.${extension}`).join(';')
-  const script = Buffer.from(`try {${WINDOWS_SCRIPT}\n} catch { exit 2 }`, 'utf16le').toString('base64')
   return [
-    'powershell.exe',
-    ['-NoProfile', '-NonInteractive', '-Sta', '-EncodedCommand', script],
+    ...windowsScript(WINDOWS_SCRIPT),
     {
       DIALOG_KIND: defaultName === undefined ? 'OpenFileDialog' : 'SaveFileDialog',
       DIALOG_TITLE: title,

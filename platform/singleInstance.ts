@@ -34,7 +34,8 @@ export async function claimFolder(folder: string, comeForward: () => boolean): P
 
 /** The system has each pipe once, and it vanishes with its process. */
 async function claimPipe(folder: string, server: Server): Promise<(() => void) | null> {
-  const digest = createHash('sha256').update(resolve(folder)).digest('hex').slice(0, 32)
+  // The same folder in capitals and small letters.
+  const digest = createHash('sha256').update(resolve(folder).toLowerCase()).digest('hex').slice(0, 32)
   const name = `\\\\.\\pipe\\desktop-${userInfo().username}-${digest}`
   for (;;) {
     try {

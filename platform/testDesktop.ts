@@ -37,6 +37,7 @@ export async function startTestDesktop({
   const calls: TestDesktop['calls'] = []
   const desktop = await startDesktop({
     userData: join(folder, 'data'),
+    browserProfile: join(folder, 'data', 'browser'),
     pageRoot,
     title: 'Test',
     icon: join(pageRoot, 'icon.png'),

@@ -13,6 +13,8 @@ export type PageBridge = {
 
 export type DesktopOptions = {
   userData: string
+  /** Folder of the browser's own files. */
+  browserProfile: string
   /** Folder of the packaged page. */
   pageRoot: string
   /** Address of a page served by a development tool, in place of the packaged one. */

@@ -34,15 +34,11 @@ const bin = (name) => join(root, 'node_modules', '.bin', name)
 /** A check without tests of its own counts as one. */
 const asCount = async (passed) => ({ passed: (await passed) ? 1 : 0, failed: (await passed) ? 0 : 1, skipped: 0 })
 
-async function unitTests() {
-  const file = join(reports, 'unit.json')
+/** Runs a command that begins Vitest and counts its tests by the report that it writes into `file`. */
+export async function unitTests(name, [command, ...args], file, env) {
   rmSync(file, { force: true })
-  const ok = await runCheck('unit tests', bin('vitest'), [
-    'run',
-    '--reporter=default',
-    '--reporter=json',
-    `--outputFile.json=${file}`,
-  ])
+  const options = ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${file}`]
+  const ok = await runCheck(name, command, [...args, ...options], env)
   if (!existsSync(file)) return { passed: 0, failed: 1, skipped: 0 }
   const report = JSON.parse(readFileSync(file, 'utf8'))
   // A file that can't be loaded has no tests to count, but it must not pass.
@@ -72,7 +68,7 @@ export async function quickChecks() {
     asCount(runCheck('lint and format', bin('biome'), ['ci', '--error-on-warnings', '.'])),
     // The formatter's linter can't see the types through the bridge's table.
     asCount(runCheck('forgotten awaits', bin('oxlint'), ['--type-aware', ...SOURCES])),
-    unitTests(),
+    unitTests('unit tests', [bin('vitest')], join(reports, 'unit.json')),
   ]
   return sum(await Promise.all(checks))
 }

@@ -4,15 +4,17 @@ import { join } from 'node:path'
 import { printCounts, reports, runCheck } from './check.mjs'
 import { dist, installBrowser, installDisplay, installPackages, root, run, traces } from './setup.mjs'
 
-export async function browserTests(args = []) {
+/** `id` names the report and the folder of traces. */
+export async function browserTests(args = [], { name = 'browser tests', id = 'e2e', env = {} } = {}) {
   mkdirSync(reports, { recursive: true })
-  const file = join(reports, 'e2e.json')
+  const file = join(reports, `${id}.json`)
   rmSync(file, { force: true })
   const playwright = join(root, 'node_modules', '.bin', 'playwright')
-  const ok = await runCheck('browser tests', playwright, ['test', ...args], {
+  const ok = await runCheck(name, playwright, ['test', ...args], {
     E2E_REPORT: file,
-    E2E_OUTPUT: join(traces, 'e2e'),
+    E2E_OUTPUT: join(traces, id),
     KESTAV_DIST: dist,
+    ...env,
   })
   if (!existsSync(file)) return { passed: 0, failed: 1, skipped: 0 }
   const { expected, unexpected, flaky, skipped } = JSON.parse(readFileSync(file, 'utf8')).stats

@@ -15,3 +15,7 @@ export function launchApplication(options: {
   env?: Record<string, string>
   dist?: string
 }): Promise<RunningApplication>
+export function attachToApplication(
+  profile: string,
+  isRunning?: () => boolean,
+): Promise<Pick<RunningApplication, 'page' | 'browser'>>

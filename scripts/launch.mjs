@@ -8,12 +8,15 @@ import { chromium } from '@playwright/test'
 
 const START_MS = 60_000
 
+const portFile = (profile) => join(profile, 'DevToolsActivePort')
+
 /** `env` adds to the host's environment; `dist` is where it was built to. */
 export async function launchApplication({ userData, env = {}, dist = join(import.meta.dirname, '..', 'dist') }) {
-  const portFile = join(userData, 'browser', 'DevToolsActivePort')
+  const profile = join(userData, 'browser')
   // A killed browser leaves it behind.
-  rmSync(portFile, { force: true })
-  const host = spawn('node', [join(dist, 'host.js')], {
+  rmSync(portFile(profile), { force: true })
+  // Another Node.js can run the host.
+  const host = spawn(process.env.KESTAV_NODE ?? 'node', [join(dist, 'host.js')], {
     stdio: ['ignore', 'pipe', 'pipe'],
     env: { ...process.env, KESTAV_USER_DATA_DIR: userData, KESTAV_HEADLESS: '1', KESTAV_DEBUG_PORT: '0', ...env },
   })
@@ -22,26 +25,36 @@ export async function launchApplication({ userData, env = {}, dist = join(import
   host.stderr.on('data', (data) => log.push(data))
   const exited = once(host, 'exit')
   const output = () => Buffer.concat(log).toString()
+  const { page, browser } = await attachToApplication(profile, () => host.exitCode === null).catch((error) => {
+    host.kill('SIGKILL')
+    throw new Error(`${error.message}:\n${output()}`)
+  })
 
+  async function close() {
+    await browser.close().catch(() => {})
+    if (host.exitCode === null && host.signalCode === null) host.kill()
+    await exited
+  }
+  return { page, browser, host, exited, output, close }
+}
+
+/** The page of an application that is starting, found through the folder of its browser's files. */
+export async function attachToApplication(profile, isRunning = () => true) {
   const deadline = Date.now() + START_MS
   const until = async (found) => {
     for (;;) {
       const value = await found()
       if (value) return value
-      if (host.exitCode !== null) throw new Error(`the application ended while starting:\n${output()}`)
-      if (Date.now() > deadline) {
-        host.kill('SIGKILL')
-        throw new Error(`the application did not start:\n${output()}`)
-      }
+      if (!isRunning()) throw new Error('the application ended while starting')
+      if (Date.now() > deadline) throw new Error('the application did not start')
       await wait(25)
     }
   }
-  // The browser writes the port and, on a second line, the path.
-  const [port, path] = await until(() => {
-    const lines = existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n') : []
-    return lines.length >= 2 && lines
+  const browser = await until(() => {
+    // The browser writes the port and, on a second line, the path. Those of a former start answer no more.
+    const [port, path] = existsSync(portFile(profile)) ? readFileSync(portFile(profile), 'utf8').split('\n') : []
+    return path && chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`).catch(() => null)
   })
-  const browser = await until(() => chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`).catch(() => null))
   const isOurs = (page) => page.url().startsWith('http://kestav.localhost/')
   const page = await until(() =>
     browser
@@ -57,11 +70,5 @@ export async function launchApplication({ userData, env = {}, dist = join(import
 
   // The host answers the browser's question whether the page may go; without a listener the test tool says yes.
   page.on('dialog', () => {})
-
-  async function close() {
-    await browser.close().catch(() => {})
-    if (host.exitCode === null && host.signalCode === null) host.kill()
-    await exited
-  }
-  return { page, browser, host, exited, output, close }
+  return { page, browser }
 }

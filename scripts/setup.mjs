@@ -55,7 +55,7 @@ function installPrograms(names) {
 }
 
 /** The application's own way of looking for a browser; it needs compiling first. */
-async function findBrowser() {
+export async function findBrowser() {
   const { build } = await import('esbuild')
   const entryPoints = [join(root, 'platform', 'findBrowser.ts')]
   const { outputFiles } = await build({ entryPoints, bundle: true, write: false, format: 'esm', platform: 'node' })
@@ -78,11 +78,13 @@ export async function installBrowser() {
   if (!process.env.KESTAV_BROWSER) writeFileSync(remembered, browser)
 }
 
-/** Installs what is missing where that can be done, and tells whether all is there. Packages by their programs. */
+/** Those of the programs that are not there. */
+export const missingTools = (programs) => programs.filter((program) => !onPath(program))
+
+/** Installs what is missing where that can be done. Takes Debian's packages by the names of their programs. */
 export function installTools(packages) {
-  const missing = () => Object.keys(packages).filter((program) => !onPath(program))
-  if (missing().length && canInstallPrograms) installPrograms(missing().map((program) => packages[program]))
-  return missing().length === 0
+  const missing = missingTools(Object.keys(packages))
+  if (missing.length && canInstallPrograms) installPrograms(missing.map((program) => packages[program]))
 }
 
 /** A display and a window manager for the tests that need a real window; elsewhere those are skipped. */

@@ -2,6 +2,7 @@
 import { printCounts, quickChecks, sum } from './check.mjs'
 import { browserTests } from './e2e.mjs'
 import { dist, installBrowser, installDisplay, installPackages, run } from './setup.mjs'
+import { windowsTrial } from './windows/trial.mjs'
 
 installPackages()
 await installBrowser()
@@ -9,6 +10,6 @@ installDisplay()
 run('node', ['scripts/build.mjs', '--out', dist])
 
 // One after the other: each uses all cores by itself.
-const counts = sum([await quickChecks(), await browserTests()])
+const counts = sum([await quickChecks(), await browserTests(), await windowsTrial()])
 printCounts(counts)
 process.exitCode = counts.failed ? 1 : 0

@@ -16,6 +16,13 @@ export function userDataDirectory(): string {
   return join(base, APP_NAME)
 }
 
+/** Folder of the browser's files. On Windows it stays on this computer, where the user data may follow the user. */
+export function browserDirectory(): string {
+  const { KESTAV_USER_DATA_DIR, LOCALAPPDATA } = process.env
+  const isApart = process.platform === 'win32' && !KESTAV_USER_DATA_DIR && LOCALAPPDATA
+  return join(isApart ? join(LOCALAPPDATA, APP_NAME) : userDataDirectory(), 'browser')
+}
+
 /** The server while the settings file names none. A variable that is set but empty means none, not the built-in one. */
 export const environmentServer = (): string => process.env.KESTAV_SERVER_URL ?? (PACKAGED ? DEFAULT_SERVER_URL : '')
 

@@ -4,13 +4,17 @@ import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFi
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
-import { installPackages, installTools, root, run, stop } from '../setup.mjs'
+import { installPackages, installTools, missingTools, root, run, stop } from '../setup.mjs'
 
 const here = import.meta.dirname
 const { productName, version: ownVersion } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
 
+export const INSTALLER_TOOLS = { makensis: 'nsis', icotool: 'icoutils', 'rsvg-convert': 'librsvg2-bin' }
+/** For npm, to install the Windows versions here. */
+export const FOR_WINDOWS = ['--os=win32', '--cpu=x64', '--ignore-scripts']
+
 /** Node.js and the key store in their Windows versions. They are shipped, so the lock file says what they must be. */
-export const installWindowsPackages = () => installPackages(here, ['--os=win32', '--cpu=x64', '--ignore-scripts'])
+export const installWindowsPackages = () => installPackages(here, FOR_WINDOWS)
 
 /** Gives the manifest. `isQuick` leaves the files uncompressed, which saves most of the time. */
 export async function makeInstaller({ out, version = ownVersion, isQuick = false }) {
@@ -120,9 +124,10 @@ if (process.argv[1] === import.meta.filename) {
   const { values } = parseArgs({ options: { out: { type: 'string', default: 'dist/windows' } } })
   installPackages()
   installWindowsPackages()
-  if (!installTools({ makensis: 'nsis', icotool: 'icoutils', 'rsvg-convert': 'librsvg2-bin' })) {
-    stop("The programs makensis, icotool and rsvg-convert are needed: Debian's nsis, icoutils and librsvg2-bin.")
-  }
+  installTools(INSTALLER_TOOLS)
+  const missing = missingTools(Object.keys(INSTALLER_TOOLS))
+  if (missing.length)
+    stop(`Missing: ${missing.join(', ')}. Debian has them in ${Object.values(INSTALLER_TOOLS).join(', ')}.`)
   const out = resolve(values.out)
   const { filename, size_bytes } = await makeInstaller({ out })
   console.log(`${join(out, filename)} (${(size_bytes / 1e6).toFixed(1)} MB) and its manifest kestav-management.json`)

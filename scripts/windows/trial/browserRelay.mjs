@@ -23,7 +23,7 @@ export async function startBrowserRelay(browser, toUnix) {
     })
     children.add(child)
     child.on('error', (error) => console.error(error.message))
-    child.on('close', () => {
+    child.on('exit', () => {
       children.delete(child)
       socket.end()
     })
@@ -31,7 +31,8 @@ export async function startBrowserRelay(browser, toUnix) {
     const [, , , commands, answers] = child.stdio
     for (const pipe of [commands, answers]) pipe.on('error', () => {})
     socket.pipe(commands)
-    answers.pipe(socket)
+    // The socket ends with the browser, whose files the host removes then.
+    answers.pipe(socket, { end: false })
     socket.on('close', () => setTimeout(() => child.kill(), CLOSE_MS).unref())
   })
   server.listen(0, '127.0.0.1')
