@@ -67,14 +67,15 @@ async function follow(page: Page, title: string): Promise<number> {
 /** Presses what the frame on screen surrounds, once its window or drawer has come to rest. */
 async function pressMarked(page: Page) {
   const place = page.locator('.kestav-training-highlight')
-  let seen = ''
+  // A list that comes in may take what was marked away.
+  const where = () => place.boundingBox({ timeout: 2_000 }).catch(() => null)
+  let box = await where()
   const rests = async () => {
-    const before = seen
-    seen = JSON.stringify(await place.boundingBox())
-    return seen === before
+    const before = JSON.stringify(box)
+    box = await where()
+    return JSON.stringify(box) === before
   }
   await expect.poll(rests, { intervals: [500] }).toBe(true)
-  const box = await place.boundingBox()
   if (box) await page.mouse.click(box.x + box.width / 2, box.y + box.height / 2)
 }
 

@@ -38,11 +38,13 @@ test('a sale by keyboard and scanner alone', async ({ page, server, app }) => {
       ?.pages()
       .find((open) => open.url().includes(String(order?.id)))
   await expect.poll(invoice).toBeTruthy()
-  // Escape leads back to the till.
-  await invoice()
-    ?.keyboard.press('Escape')
-    .catch(() => {})
-  await expect.poll(invoice).toBeUndefined()
+  // Escape leads back to the till, once the invoice is there to hear it.
+  await expect(async () => {
+    await invoice()
+      ?.keyboard.press('Escape')
+      .catch(() => {})
+    expect(invoice()).toBeUndefined()
+  }).toPass()
 })
 
 test('a product is found by its name and added without the mouse', async ({ page, server }) => {

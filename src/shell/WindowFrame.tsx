@@ -22,11 +22,16 @@ export const WindowFrame = memo(function WindowFrame({ id, open, stage }: Window
   const shell = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   useWindowMorph({ shell, content, open, context: { id, stage }, motion, onClosed: () => setGone(true) })
+  const wasOpen = useRef(false)
   useLayoutEffect(() => {
     // By keyboard the user goes on inside a window that opens, and from its button when it closes.
-    const hasFocus = frame.current?.contains(document.activeElement)
+    const { activeElement, body } = document
+    const hasFocus = frame.current?.contains(activeElement)
     if (open && !hasFocus) frame.current?.focus({ preventScroll: true })
-    if (!open && hasFocus) windowAnchor(id)?.focus({ preventScroll: true })
+    // What had the focus may have gone before its window did.
+    if (!open && wasOpen.current && (hasFocus || activeElement === body))
+      windowAnchor(id)?.focus({ preventScroll: true })
+    wasOpen.current = open
   }, [id, open])
 
   return (
