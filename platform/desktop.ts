@@ -35,14 +35,18 @@ export const startDesktop: StartDesktop = async (options) => {
       openKept(userData),
     ])
     browser = started
-    const desktop = await openDesktop(options, browser, kept, release)
+    const end: Ending = {
+      // Whoever starts the application from now on, such as an update, gets one of his own.
+      begins: () => {
+        comeForward = () => false
+      },
+      isOver: release,
+    }
+    const desktop = await openDesktop(options, browser, kept, end)
     comeForward = () => {
       void desktop.main.comeForward().catch(() => {})
       return true
     }
-    desktop.main.on('closed', () => {
-      comeForward = () => false
-    })
     return desktop
   } catch (error) {
     await browser?.close()
@@ -50,6 +54,8 @@ export const startDesktop: StartDesktop = async (options) => {
     throw error
   }
 }
+
+type Ending = { begins: () => void; isOver: () => void }
 
 /** What a former start has left for this one. */
 async function openKept(userData: string): Promise<{ secrets: Secrets; cookies: Cookies }> {
@@ -62,7 +68,7 @@ async function openDesktop(
   options: DesktopOptions,
   browser: BrowserProcess,
   { secrets, cookies }: Awaited<ReturnType<typeof openKept>>,
-  release: () => void,
+  onEnd: Ending,
 ): Promise<Desktop> {
   const { userData, headless, title } = options
   const [answerFile, icon] = await Promise.all([pageFiles(options.pageRoot), readFile(options.icon)])
@@ -107,11 +113,12 @@ async function openDesktop(
 
   let ending: Promise<void> | undefined
   async function end() {
+    onEnd.begins()
     // No sign-in stays behind in the browser's files.
     await withinTime(CLEAR_MS, browser.send('Storage.clearCookies')).catch(() => {})
     await browser.close()
     await cookies.flush()
-    release()
+    onEnd.isOver()
   }
   const desktop: Desktop = {
     main,

@@ -53,7 +53,7 @@ export async function attachToApplication(profile, isRunning = () => true) {
   const browser = await until(() => {
     // The browser writes the port and, on a second line, the path. Those of a former start answer no more.
     const [port, path] = existsSync(portFile(profile)) ? readFileSync(portFile(profile), 'utf8').split('\n') : []
-    return path && chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`).catch(() => null)
+    return path && chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`, { timeout: 5_000 }).catch(() => null)
   })
   const isOurs = (page) => page.url().startsWith('http://kestav.localhost/')
   const page = await until(() =>

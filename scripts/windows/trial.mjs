@@ -14,7 +14,7 @@ const UNIT_TESTS = [
   'host',
   ...['atomicWrite', 'preparedDialogs', 'secrets', 'serverSession', 'systemServices'].map((name) => `platform/${name}`),
 ]
-const BROWSER_TESTS = ['host.spec', 'real-window', 'windows-installed']
+const BROWSER_TESTS = ['host.spec', 'real-window']
 
 export async function windowsTrial() {
   const missing = missingTools(TOOLS)
@@ -24,12 +24,17 @@ export async function windowsTrial() {
   }
   installWindowsPackages()
   const project = copyProject()
-  const wine = await startWine(join(project, 'node_modules'))
-  try {
-    return sum([await tryUnits(project, wine), await tryApplication(wine)])
-  } finally {
-    wine.close()
+  const counts = []
+  // Each on a computer of its own: Wine's desktop ends with the display of a test, and an installer with the desktop.
+  for (const attempt of [tryUnits, tryApplication, tryInstaller]) {
+    const wine = await startWine(join(project, 'node_modules'))
+    try {
+      counts.push(await attempt(wine, project))
+    } finally {
+      wine.close()
+    }
   }
+  return sum(counts)
 }
 
 /** The test tools have native parts: a copy of the project has them for Windows. */
@@ -53,7 +58,7 @@ function copyProject() {
   return project
 }
 
-async function tryUnits(project, { node, environment, readOutput }) {
+async function tryUnits({ node, environment, readOutput }, project) {
   const vitest = join(project, 'node_modules/vitest/vitest.mjs')
   const command = [node, vitest, '--root', project, ...UNIT_TESTS]
   const counts = await unitTests('unit tests on Windows', command, join(home, 'unit.json'), environment)
@@ -61,15 +66,22 @@ async function tryUnits(project, { node, environment, readOutput }) {
   return counts
 }
 
-async function tryApplication({ node, environment }) {
+const tryApplication = ({ node, environment }) =>
+  browserTests([...BROWSER_TESTS, '--workers=2'], {
+    name: 'browser tests on Windows',
+    id: 'e2e-windows',
+    env: { ...environment, KESTAV_NODE: node },
+  })
+
+async function tryInstaller({ environment }) {
   const installers = join(home, 'installers')
   rmSync(installers, { recursive: true, force: true })
   await makeInstaller({ out: join(installers, 'first'), isQuick: true })
   await makeInstaller({ out: join(installers, 'update'), isQuick: true, version: '99.0.0' })
-  return browserTests([...BROWSER_TESTS, '--workers=2'], {
-    name: 'browser tests on Windows',
-    id: 'e2e-windows',
-    env: { ...environment, KESTAV_NODE: node, KESTAV_INSTALLERS: installers },
+  return browserTests(['windows-installed'], {
+    name: 'installer on Windows',
+    id: 'e2e-installer',
+    env: { ...environment, KESTAV_INSTALLERS: installers },
   })
 }
 
