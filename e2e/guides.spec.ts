@@ -34,6 +34,7 @@ const BY_HAND: Record<string, (window: Locator) => Promise<void>> = {
 async function follow(page: Page, title: string): Promise<number> {
   const card = page.getByRole('region', { name: 'التعليم التفاعلي' })
   const window = page.locator('[data-window][data-state="open"]')
+  const openForm = card.getByRole('button', { name: 'فتح النموذج' })
   let marked = 0
   await expect(card).toContainText(title)
   const steps = Number(/من (\d+)/.exec(await card.innerText())?.[1])
@@ -43,18 +44,22 @@ async function follow(page: Page, title: string): Promise<number> {
     if (pointsAt) {
       // A press may have met a window that still moved while its list came in: the step before is done again.
       const isMarked = async () => (await card.innerText()).includes(MARKED)
-      await expect
-        .poll(isMarked, { timeout: 8_000 })
-        .toBe(true)
-        .catch(async () => {
-          await card.getByRole('button', { name: 'السابق' }).click()
-          await pressMarked(page)
-          await card.getByRole('button', { name: 'فهمت، التالي' }).click()
-        })
+      await expect(async () => {
+        try {
+          await expect.poll(isMarked, { timeout: 8_000 }).toBe(true)
+        } catch (missed) {
+          if (step > 1) {
+            await card.getByRole('button', { name: 'السابق' }).click()
+            if (await openForm.isVisible()) await openForm.click()
+            else await pressMarked(page)
+            await card.getByRole('button', { name: 'فهمت، التالي' }).click()
+          }
+          throw missed
+        }
+      }).toPass({ timeout: 90_000 })
       await expect(card, `${title}, step ${step}`).toContainText(MARKED)
       marked += 1
     }
-    const openForm = card.getByRole('button', { name: 'فتح النموذج' })
     if (await openForm.isVisible()) await openForm.click()
     else if (pointsAt && !(await page.locator('[aria-modal="true"]').count())) await pressMarked(page)
     await BY_HAND[`${title} ${step}`]?.(window)
