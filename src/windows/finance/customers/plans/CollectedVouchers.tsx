@@ -1,9 +1,9 @@
 import { ConnectionStore } from '../../../../state/connection'
 import { usePermission } from '../../../../state/session'
 import { Money } from '../../../../ui/Money'
+import type { useUnsavedQuestion } from '../../../../ui/useUnsavedQuestion'
 import { openVoucher } from '../handoffs'
 import type { PlanSource } from './planSource'
-import type { useUnsavedQuestion } from './useUnsavedQuestion'
 
 type CollectedVouchersProps = {
   vouchers: PlanSource['vouchers']

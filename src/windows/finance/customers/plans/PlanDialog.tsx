@@ -4,8 +4,8 @@ import { BusyButton } from '../../../../ui/BusyButton'
 import { FeatureExplainer } from '../../../../ui/FeatureExplainer'
 import { FormModal } from '../../../../ui/FormModal'
 import { useSubmitKey } from '../../../../ui/useSubmitKey'
+import { type UnsavedQuestion, useUnsavedQuestion } from '../../../../ui/useUnsavedQuestion'
 import { FormFailure } from '../../FinanceDrawer'
-import { type UnsavedQuestion, useUnsavedQuestion } from './useUnsavedQuestion'
 
 type PlanDialogProps = {
   title: string
