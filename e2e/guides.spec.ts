@@ -42,21 +42,6 @@ async function follow(page: Page, title: string): Promise<number> {
     await expect(card).toContainText(`خطوة ${step} من ${steps}`)
     const pointsAt = (await card.locator('p.hint').count()) > 0
     if (pointsAt) {
-      // A press may have met a window that still moved while its list came in: the step before is done again.
-      const isMarked = async () => (await card.innerText()).includes(MARKED)
-      await expect(async () => {
-        try {
-          await expect.poll(isMarked, { timeout: 8_000 }).toBe(true)
-        } catch (missed) {
-          if (step > 1) {
-            await card.getByRole('button', { name: 'السابق' }).click()
-            if (await openForm.isVisible()) await openForm.click()
-            else await pressMarked(page)
-            await card.getByRole('button', { name: 'فهمت، التالي' }).click()
-          }
-          throw missed
-        }
-      }).toPass({ timeout: 90_000 })
       await expect(card, `${title}, step ${step}`).toContainText(MARKED)
       marked += 1
     }

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { startDesktop } from '../platform/desktop'
-import type { DesktopOptions } from '../platform/types'
+import type { Desktop } from '../platform/types'
 import { events, operations } from '../shared/channels'
 import { APP_NAME, browserDirectory, developmentOptions, userDataDirectory } from './system/environment'
 import { reportFailedStart } from './system/failedStart'
@@ -11,7 +11,11 @@ async function start(): Promise<void> {
   const pageRoot = join(import.meta.dirname, 'page')
   // They bring most of the host along, which loads while the browser starts.
   const [loading, images] = [import('./application'), import('./server/media')]
-  let connected: Promise<DesktopOptions['handle']>
+  let opened = (_: Desktop) => {}
+  // The page may call before the rest of the desktop is ready.
+  const connected = Promise.all([loading, new Promise<Desktop>((resolve) => (opened = resolve))]).then(
+    ([{ connect }, desktop]) => connect(desktop, options.devPage),
+  )
 
   const desktop = await startDesktop({
     ...options,
@@ -27,7 +31,7 @@ async function start(): Promise<void> {
     media: async (url) => (await images).resolveImage(url),
   })
   if (!desktop) return
-  connected = loading.then(({ connect }) => connect(desktop, options.devPage))
+  opened(desktop)
   await connected
 }
 

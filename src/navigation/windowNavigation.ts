@@ -28,7 +28,9 @@ export function useNavigationRequest(
   const handle = useEffectEvent(handler)
   useEffect(() => {
     if (!enabled || !active || !request) return
-    WorkspaceStore.getState().consume(id)
+    const { requests, consume } = WorkspaceStore.getState()
+    // A busy window may come to this only after it was asked for the next place, which stays for the next time.
+    if (requests[id] === request) consume(id)
     if (canOpenWindow(id, SessionStore.getState().session)) handle(request.target, request.action)
   }, [id, enabled, active, request])
 }

@@ -5,13 +5,15 @@ export type Toast = { id: number; tone: ToastTone; message: string }
 
 const VISIBLE_TOASTS = 4
 const TOAST_MS = 4_200
+/** A pointer that merely lies there keeps no toast for ever over what is beneath. */
+const HELD_MS = 20_000
 
 type ToastState = {
   /** Oldest first. */
   toasts: Toast[]
   push: (tone: ToastTone, message: string) => number
   dismiss: (id: number) => void
-  /** While held, a toast stays; released, it has its whole time again. */
+  /** While held, a toast stays longer; released, it has its whole time again. */
   hold: (id: number, held: boolean) => void
 }
 
@@ -36,11 +38,10 @@ export const ToastStore = create<ToastState>()((set, get) => ({
   },
   hold: (id, held) => {
     clearTimeout(timers.get(id))
-    if (!held)
-      timers.set(
-        id,
-        setTimeout(() => get().dismiss(id), TOAST_MS),
-      )
+    timers.set(
+      id,
+      setTimeout(() => get().dismiss(id), held ? HELD_MS : TOAST_MS),
+    )
   },
 }))
 
