@@ -1,10 +1,36 @@
 import { readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { defineConfig } from 'vite'
+import { defineConfig, type Rolldown } from 'vite'
+
+type CodeSplittingGroup = Rolldown.CodeSplittingGroup
+type ChunkingContext = Rolldown.ChunkingContext
 
 const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8'))
+const MOUNT = fileURLToPath(new URL('src/shell/mountRenderer.tsx', import.meta.url))
+const SCRIPT = /\.m?[jt]sx?$/
 const packaged = process.env.KESTAV_PACKAGED === '1'
+
+/** What the start page and the sign-in form need, and nothing else, comes in one file. */
+let start: Set<string> | undefined
+function isOfStart(id: string, modules: ChunkingContext) {
+  start ??= broughtAlong(MOUNT, modules)
+  return start.has(id)
+}
+function broughtAlong(id: string, modules: ChunkingContext, found = new Set<string>()) {
+  if (found.has(id)) return found
+  found.add(id)
+  for (const next of modules.getModuleInfo(id)?.importedIds ?? []) broughtAlong(next, modules, found)
+  return found
+}
+
+/** Every file that the page asks for costs it a millisecond: what windows share goes together. */
+const groups: CodeSplittingGroup[] = [
+  { name: 'loading', test: /preload-helper/, priority: 2 },
+  { name: (id, modules) => (isOfStart(id, modules) ? 'start' : null), test: SCRIPT, priority: 1, debugName: 'start' },
+  { name: 'shared', test: SCRIPT, minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 50_000 },
+]
 
 export default defineConfig({
   plugins: [react(), tailwind()],
@@ -12,7 +38,11 @@ export default defineConfig({
   build: {
     target: 'es2023',
     assetsInlineLimit: 0,
+    modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 4096,
-    rollupOptions: { input: packaged ? ['index.html'] : ['index.html', 'gallery.html'] },
+    rolldownOptions: {
+      input: packaged ? ['index.html'] : ['index.html', 'gallery.html'],
+      output: { codeSplitting: { groups } },
+    },
   },
 })

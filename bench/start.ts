@@ -1,6 +1,6 @@
 // How long the application takes to appear, and how fast its bridge is: node scripts/bench.mjs start
-// The start counts against a blank application window of the same browser, taken in turn with it, and should stay below
-// 1.5 times that. Both are measured on their second start and later: the first one of all sets up a profile.
+// The start counts against a blank application window of the same browser, taken in turn with it: the first look should
+// stay below 1.4 times that, the sign-in form below 2.2 times. Both are measured on their second start and later: the first one of all sets up a profile.
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
@@ -94,7 +94,7 @@ try {
   const [painted = 0, form = 0] = medians(own)
   console.log(
     `the application is painted after ${painted.toFixed()} ms, a blank window after ${window.toFixed()} ms: ` +
-      `${(painted / window).toFixed(2)}; the sign-in form stands after ${form.toFixed()} ms`,
+      `${(painted / window).toFixed(2)}; the sign-in form stands after ${form.toFixed()} ms: ${(form / window).toFixed(2)}`,
   )
   const [inTurn = 0, atOnce = 0] = medians(speeds)
   console.log(

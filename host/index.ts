@@ -9,12 +9,12 @@ import { windowGeometry } from './system/windowGeometry'
 async function start(): Promise<void> {
   const options = developmentOptions()
   const pageRoot = join(import.meta.dirname, 'page')
-  // They bring most of the host along, which loads while the browser starts.
-  const [loading, images] = [import('./application'), import('./server/media')]
+  // Brings most of the host along.
+  const load = () => import('./application')
   let opened = (_: Desktop) => {}
   // The page may call before the rest of the desktop is ready.
-  const connected = Promise.all([loading, new Promise<Desktop>((resolve) => (opened = resolve))]).then(
-    ([{ connect }, desktop]) => connect(desktop, options.devPage),
+  const connected = new Promise<Desktop>((resolve) => (opened = resolve)).then(async (desktop) =>
+    (await load()).connect(desktop, options.devPage),
   )
 
   const desktop = await startDesktop({
@@ -28,7 +28,9 @@ async function start(): Promise<void> {
     geometry: windowGeometry,
     bridge: { name: 'kestavDesktop', operations, events },
     handle: async (...call) => (await connected)(...call),
-    media: async (url) => (await images).resolveImage(url),
+    media: async (url) => (await import('./server/media')).resolveImage(url),
+    // A failure shows when the page first calls.
+    whileStarting: () => void load().catch(() => {}),
   })
   if (!desktop) return
   opened(desktop)

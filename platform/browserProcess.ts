@@ -15,7 +15,13 @@ export type BrowserProcess = Connection & {
   openWindow(url: string, isPrivate?: boolean): Promise<void>
   close(): Promise<void>
 }
-export type BrowserOptions = { profile: string; headless?: boolean; debugPort?: number }
+export type BrowserOptions = {
+  profile: string
+  headless?: boolean
+  debugPort?: number
+  /** The program runs and has yet to answer. */
+  onSpawn?(): void
+}
 
 const FLAGS = [
   '--no-startup-window',
@@ -75,7 +81,7 @@ const PREFERENCES = {
 const FIRST_ANSWER_MS = 60_000
 const CLOSE_MS = 10_000
 
-export async function startBrowser({ profile, headless, debugPort }: BrowserOptions): Promise<BrowserProcess> {
+export async function startBrowser({ profile, headless, debugPort, onSpawn }: BrowserOptions): Promise<BrowserProcess> {
   const program = findBrowser()
   if (!program) throw new Error('no Chromium, Chrome or Edge found; install one or name its program in KESTAV_BROWSER')
   const environment = await prepareProfile(profile)
@@ -96,6 +102,7 @@ export async function startBrowser({ profile, headless, debugPort }: BrowserOpti
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     env: environment,
   })
+  onSpawn?.()
   const exited = new Promise((resolve) => child.once('exit', resolve).once('error', resolve))
   let isEnding = false
   void exited.then(() => {

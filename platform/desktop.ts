@@ -30,11 +30,14 @@ export const startDesktop: StartDesktop = async (options) => {
   let browser: BrowserProcess | undefined
   try {
     const { userData, browserProfile, headless, debugPort } = options
-    const [started, kept] = await Promise.all([
-      startBrowser({ profile: browserProfile, headless, debugPort }),
-      openKept(userData),
-    ])
-    browser = started
+    let kept: ReturnType<typeof openKept> | undefined
+    // Whatever this process loads before the browser runs comes on top of the browser's own time.
+    function onSpawn() {
+      kept = openKept(userData)
+      kept.catch(() => {})
+      options.whileStarting?.()
+    }
+    browser = await startBrowser({ profile: browserProfile, headless, debugPort, onSpawn })
     const end: Ending = {
       // Whoever starts the application from now on, such as an update, gets one of his own.
       begins: () => {
@@ -42,7 +45,7 @@ export const startDesktop: StartDesktop = async (options) => {
       },
       isOver: release,
     }
-    const desktop = await openDesktop(options, browser, kept, end)
+    const desktop = await openDesktop(options, browser, await (kept ?? openKept(userData)), end)
     comeForward = () => {
       void desktop.main.comeForward().catch(() => {})
       return true

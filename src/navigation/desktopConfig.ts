@@ -1,11 +1,11 @@
 import { queryOptions, useQuery } from '@tanstack/react-query'
-import { apiClient } from '../api/kestav/client'
+import { config } from '../api/kestav/config'
 import { configQueryKey } from '../api/queryClient'
 
 /** The host's settings as the page may see them; they change only through the page itself. */
 export const configQuery = queryOptions({
   queryKey: configQueryKey,
-  queryFn: () => apiClient.config.get(),
+  queryFn: () => config.get(),
   staleTime: Number.POSITIVE_INFINITY,
 })
 

@@ -1,14 +1,20 @@
 import { IsRestoringProvider, useQuery } from '@tanstack/react-query'
+import { lazy, Suspense, useEffect } from 'react'
 import { configQuery, useServerUrl } from '../navigation/desktopConfig'
 import { SessionStore } from '../state/session'
 import { CrossFade } from '../ui/CrossFade'
-import { AppFrame } from './AppFrame'
 import { LoginScreen } from './LoginScreen'
 import { useCartOwner } from './useCartOwner'
 import { useConnectionWatcher } from './useConnectionWatcher'
 import { useExitProtection } from './useExitProtection'
 import { useOfflineStatusPoller } from './useOfflineStatusPoller'
 import { useSessionWatcher } from './useSessionWatcher'
+
+const loadFrame = async () => ({ default: (await import('./AppFrame')).AppFrame })
+const AppFrame = lazy(loadFrame)
+
+/** When the frame's program is loaded, so that the sign-in form doesn't wait for it and the frame is there in time. */
+const LOAD_FRAME_AFTER_MS = { unknown: 100, signed_out: 400, signed_in: 0 }
 
 /** Runs the watchers of the page and shows what the session status calls for. */
 export function BootSwitch() {
@@ -20,6 +26,11 @@ export function BootSwitch() {
   // Read while the session is being checked, so that the sign-in form comes complete.
   useQuery(configQuery)
   const status = SessionStore((s) => s.status)
+  useEffect(() => {
+    // A failure shows when the frame is drawn.
+    const timer = setTimeout(() => loadFrame().catch(() => {}), LOAD_FRAME_AFTER_MS[status])
+    return () => clearTimeout(timer)
+  }, [status])
   return (
     <CrossFade view={status} className="k-view">
       {(shown) => {
@@ -35,7 +46,9 @@ function SignedIn() {
   const isOver = SessionStore((s) => s.status !== 'signed_in')
   return (
     <IsRestoringProvider value={isOver}>
-      <AppFrame />
+      <Suspense>
+        <AppFrame />
+      </Suspense>
     </IsRestoringProvider>
   )
 }

@@ -2,8 +2,8 @@ import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { Building2, CircleAlert, Globe, Info, KeyRound, LogIn, UserRound } from 'lucide-react'
 import { type SubmitEvent, useEffect, useRef, useState } from 'react'
 import { toApiError } from '../api/errors'
-import { apiClient } from '../api/kestav/client'
-import { ServerAddressError } from '../api/kestav/config'
+import { auth } from '../api/kestav/auth'
+import { ServerAddressError, config as settings } from '../api/kestav/config'
 import { configQueryKey } from '../api/queryClient'
 import { configQuery } from '../navigation/desktopConfig'
 import { SessionStore, signOutMessages } from '../state/session'
@@ -40,7 +40,7 @@ export function LoginScreen() {
   async function storeServer(address: string) {
     if (!address || address === storedServer) return
     try {
-      client.setQueryData(configQueryKey, await apiClient.config.setServer(address))
+      client.setQueryData(configQueryKey, await settings.setServer(address))
     } catch {
       throw new ServerAddressError(`عنوان الخادم غير صحيح. مثال: ${EXAMPLE_ADDRESS}`)
     }
@@ -51,7 +51,7 @@ export function LoginScreen() {
   const signIn = useMutation({
     mutationFn: async () => {
       await storeServer(server.trim())
-      return apiClient.auth.signIn(company.trim().toLowerCase(), username.trim(), password)
+      return auth.signIn(company.trim().toLowerCase(), username.trim(), password)
     },
     onSuccess: (session) => {
       beginSession(client, session)

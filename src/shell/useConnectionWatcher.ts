@@ -1,7 +1,7 @@
 import { type QueryClient, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { type ApiOutcome, type KestavApiError, onApiOutcome } from '../api/errors'
-import { apiClient } from '../api/kestav/client'
+import { auth } from '../api/kestav/auth'
 import { CONNECTION_PROBE_MS, ConnectionStore } from '../state/connection'
 import { NotificationStore } from '../state/notifications'
 import { SessionStore } from '../state/session'
@@ -67,7 +67,7 @@ export function createNewsFilter(): (outcome: ApiOutcome, askedAt: number) => bo
 
 /** Any answer will do: the outcome reaches the watcher like every other. */
 export async function checkConnection(): Promise<void> {
-  await apiClient.auth.session().catch(() => {})
+  await auth.session().catch(() => {})
 }
 
 function followOutcome(error: ApiOutcome) {

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { toApiError } from '../api/errors'
-import { apiClient } from '../api/kestav/client'
+import { auth } from '../api/kestav/auth'
 import { SESSION_REFRESH_MS, sessionQueryKey } from '../api/queryClient'
 import { SessionStore } from '../state/session'
 
@@ -10,7 +10,7 @@ export function useSessionWatcher() {
   const status = SessionStore((s) => s.status)
   const { data, error } = useQuery({
     queryKey: sessionQueryKey,
-    queryFn: () => apiClient.auth.session(),
+    queryFn: () => auth.session(),
     enabled: status !== 'signed_out',
     retry: false,
     placeholderData: undefined,

@@ -1,7 +1,7 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { create } from 'zustand'
 import { desktopBridge, isDesktop } from '../api/bridge'
-import { apiClient } from '../api/kestav/client'
+import { auth } from '../api/kestav/auth'
 import { toast } from '../state/toasts'
 import { failureMessage } from '../ui/failures'
 import { signOutCompletely } from './sessionLifecycle'
@@ -20,7 +20,7 @@ export function useSignOut() {
       // The host tells the user why not, or asks about unsaved work.
       if (isDesktop() && !(await desktopBridge().lifecycle.confirmLeave())) return false
       SigningOutStore.setState({ isSigningOut: true })
-      await apiClient.auth.signOut()
+      await auth.signOut()
       return true
     },
     onSuccess: (left) => {
