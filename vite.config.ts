@@ -25,11 +25,14 @@ function broughtAlong(id: string, modules: ChunkingContext, found = new Set<stri
   return found
 }
 
-/** Every file that the page asks for costs it a millisecond: what windows share goes together. */
+/**
+ * Every file that the page asks for costs it a millisecond: what windows share goes together. Whatever a file needs lies
+ * in itself or in those above it; files that need each other would run before what they build on.
+ */
 const groups: CodeSplittingGroup[] = [
   { name: 'loading', test: /preload-helper/, priority: 2 },
   { name: (id, modules) => (isOfStart(id, modules) ? 'start' : null), test: SCRIPT, priority: 1, debugName: 'start' },
-  { name: 'shared', test: SCRIPT, minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 50_000 },
+  { name: 'shared', test: SCRIPT, minShareCount: 2 },
 ]
 
 export default defineConfig({

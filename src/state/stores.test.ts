@@ -29,16 +29,19 @@ test('four toasts stand at once, each for its own time', () => {
   expect(standing()).toEqual([])
 })
 
-test('a toast waits while the user points at it', () => {
+test('a toast waits while the user points at it, though not for a pointer that was left there', () => {
   const id = toast.error('1')
   const { hold } = ToastStore.getState()
-  vi.advanceTimersByTime(4_000)
+  const isShown = () => ToastStore.getState().toasts.length === 1
   hold(id, true)
-  vi.advanceTimersByTime(60_000)
-  expect(ToastStore.getState().toasts).toHaveLength(1)
+  vi.advanceTimersByTime(15_000)
+  expect(isShown()).toBe(true)
   hold(id, false)
-  vi.advanceTimersByTime(4_200)
-  expect(ToastStore.getState().toasts).toEqual([])
+  vi.advanceTimersByTime(4_000)
+  expect(isShown()).toBe(true)
+  hold(id, true)
+  vi.advanceTimersByTime(20_000)
+  expect(isShown()).toBe(false)
 })
 
 test('the same connection status again keeps its time', () => {

@@ -2,6 +2,7 @@ import { type QueryKey, type UseQueryOptions, useQuery } from '@tanstack/react-q
 import { type ComponentProps, type ReactNode, useId, useRef, useState } from 'react'
 import { joinClasses } from './classes'
 import { failureMessage } from './failures'
+import { OptionList } from './OptionList'
 import { Popover } from './Popover'
 import { SearchField } from './SearchField'
 import type { RowId } from './selection'
@@ -113,24 +114,15 @@ export function SearchPicker<Option extends { id: RowId }, Key extends QueryKey>
       </div>
       <Popover open={shown} onClose={() => setOpen(false)} anchor={place} label={listLabel} align={align} width={width}>
         <div className="k-listbox">
-          <div id={listId} role="listbox" aria-label={listLabel}>
-            {options.map((option) => (
-              <button
-                key={option.id}
-                id={`${listId}-${option.id}`}
-                type="button"
-                {...{ role: 'option', 'aria-selected': option === current }}
-                tabIndex={-1}
-                className={option === current ? 'on' : undefined}
-                onPointerMove={() => setHighlighted(option)}
-                // The field keeps the focus.
-                onMouseDown={(event) => event.preventDefault()}
-                onClick={() => choose(option)}
-              >
-                {row(option)}
-              </button>
-            ))}
-          </div>
+          <OptionList
+            id={listId}
+            label={listLabel}
+            options={options}
+            current={current}
+            onHighlight={setHighlighted}
+            onChoose={choose}
+            row={row}
+          />
           {options.length === 0 && (
             <p>{data && !isPlaceholderData ? emptyText : error ? failureMessage(error) : 'جارٍ البحث…'}</p>
           )}

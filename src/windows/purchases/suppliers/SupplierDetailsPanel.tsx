@@ -44,7 +44,7 @@ export function SupplierDetailsPanel(props: SupplierDetailsPanelProps) {
   const { account, loading, error, online, onClose, onRetry, onEdit } = props
   const isReady = account !== undefined && online
   return (
-    <section className="supplier-panel k-panel" aria-label="تفاصيل المورد">
+    <section className="k-side-panel supplier-panel k-panel" aria-label="تفاصيل المورد">
       <header>
         <button
           type="button"

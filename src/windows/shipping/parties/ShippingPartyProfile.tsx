@@ -62,7 +62,7 @@ export function ShippingPartyProfile({ owner, id, meta, portal, onOpenManifest, 
   const amount = (value: number | undefined) => formatAmount(value ?? 0)
 
   return (
-    <section className="party-file k-panel" aria-label="الملف التفصيلي">
+    <section className="k-side-panel party-file k-panel" aria-label="الملف التفصيلي">
       <header>
         <span className="k-tile">
           <PartyIcon className="i" />
