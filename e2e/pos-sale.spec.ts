@@ -113,6 +113,7 @@ test('an invoice is changed in the cart', async ({ page, server }) => {
   const till = await openTill(page)
   await till.frame.getByRole('button', { name: 'تعديل فاتورة' }).click()
   const dialog = page.getByRole('dialog', { name: 'تعديل فاتورة' })
+  await expect(dialog.getByLabel('رقم الطلب')).toBeFocused()
   await page.keyboard.press('Enter')
   await expect(dialog.getByRole('alert')).toHaveText('أدخل رقم الطلب')
   await dialog.getByLabel('رقم الطلب').fill(`#${order?.id}`)
