@@ -95,7 +95,7 @@ test('a week with a carrier: 300 parcels handed over, settled in part, three of 
   await expect(code).toBeHidden()
   await page.keyboard.press('F5')
   await expect(page.getByText('المحصّل بهذا الكشف')).toBeVisible()
-  await expect(page.getByRole('button', { name: 'إغلاق', exact: true })).toBeFocused()
+  await expect(page.getByRole('dialog', { name: /^الطلب / }).getByRole('button', { name: 'إغلاق' })).toBeFocused()
   await page.keyboard.press('Enter')
   const { manifests } = shippingOf(company)
   const settled = manifests.rows.at(-1)
