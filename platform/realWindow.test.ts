@@ -5,6 +5,7 @@ import { startDesktop } from './desktop'
 import type { MainPage } from './mainWindow'
 import { startTestDesktop, type TestDesktop } from './testDesktop'
 import { hasDisplayPrograms, startDisplay, type TestDisplay } from './testDisplay'
+import type { MainWindow } from './types'
 
 describe.runIf(hasDisplayPrograms)('with a display', () => {
   let display: TestDisplay
@@ -45,18 +46,26 @@ describe.runIf(hasDisplayPrograms)('with a display', () => {
     expect(await app.inPage('navigator.windowControlsOverlay.visible')).toBe(true)
   })
 
+  /** On a busy machine the window manager may not know the window yet, and then it drops the wish. */
+  const minimize = (main: MainWindow) =>
+    vi.waitFor(
+      async () => {
+        await main.minimize()
+        expect(await app.inPage('document.visibilityState')).toBe('hidden')
+      },
+      { timeout: 20_000, interval: 500 },
+    )
+
   test('a second start brings the minimised window back', async () => {
     const { main } = app.desktop
-    await main.minimize()
-    await vi.waitFor(async () => expect(await app.inPage('document.visibilityState')).toBe('hidden'), 20_000)
+    await minimize(main)
     expect(await startDesktop({ userData: join(app.folder, 'data') } as Parameters<typeof startDesktop>[0])).toBeNull()
     await vi.waitFor(async () => expect(await app.inPage('document.visibilityState')).toBe('visible'), 20_000)
   })
 
   test('a minimised window shows itself before it asks whether to close', async () => {
     const { main } = app.desktop
-    await main.minimize()
-    await vi.waitFor(async () => expect(await app.inPage('document.visibilityState')).toBe('hidden'), 20_000)
+    await minimize(main)
     const asked = app.next('closeAsked')
     ;(main as MainPage).page.session.tell('Page.close')
     await asked
