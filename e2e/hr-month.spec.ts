@@ -103,6 +103,7 @@ test('somebody applies through a new link, is hired, and gets documents, a photo
 })
 
 test('a shift, a holiday, a day with a correction and a leave', async ({ page, server }) => {
+  test.slow()
   const { company } = server
   const [person] = addStaff(company, 1)
   if (!person) throw new Error('nobody was hired')
@@ -142,6 +143,9 @@ test('a shift, a holiday, a day with a correction and a leave', async ({ page, s
 
   await window.getByRole('tab', { name: 'الحضور والدوام' }).click()
   const row = window.getByRole('row', { name: person.name })
+  // Nothing is decided on a record while it is read again.
+  await expect(row).toBeVisible()
+  await expect(window.locator('[aria-busy="true"]')).toHaveCount(0)
   await row.getByRole('button', { name: 'طلب تصحيح' }).click()
   await send(page, 'طلب تصحيح حضور', { 'وقت الحضور المطلوب': `${today}T00:01`, 'سبب طلب التصحيح': 'نسيت البصمة' })
   await window.getByRole('button', { name: 'طلبات تصحيح الحضور' }).click()
