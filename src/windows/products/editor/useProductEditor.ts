@@ -59,7 +59,9 @@ export function useProductEditor({ target, sheet, isGone, onClose, onFocusName, 
   const id = target.kind === 'edit' ? target.id : null
   const query = useQuery(productDetailsQuery(id))
   const [draft, setDraft] = useState(() => startOf(query.data))
-  if (query.data && query.data !== draft.loaded) setDraft(withDetails(draft, query.data))
+  const details = query.data
+  // From the newest draft: a letter typed meanwhile may not have been drawn yet.
+  if (details && details !== draft.loaded) setDraft((now) => withDetails(now, details))
   const { loaded, initial, form, options } = draft
   const [problem, setProblem] = useState<string | null>(null)
   const images = useProductImages(setProblem)
