@@ -1,19 +1,13 @@
 // Whether long lists stay as fast as short ones: node scripts/bench.mjs lists
 // The pages of each list are turned and a text is searched, in a small and in a large company. Only the page's own work
 // counts: the development server's time grows with the company.
-import { spawnSync } from 'node:child_process'
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
 import { hrOf } from '../dev/server/hr/records'
 import { createDevServer, type DevServer } from '../dev/server/server'
-import { launchApplication } from '../scripts/launch.mjs'
+import { allPrepared, buildApplication, openSignedIn } from './signedIn'
 
-const BUILD = '.cache/bench/application'
 const TURNS = 6
-const WINDOWS = 17
 
 type Size = { products: number; orders: number; people: number; expenses: number }
 const SMALL: Size = { products: 500, orders: 500, people: 100, expenses: 500 }
@@ -61,15 +55,9 @@ async function workOf(page: Page, action: () => Promise<void>): Promise<number> 
 
 async function measure(size: Size): Promise<number[][]> {
   const server = await startServer(size)
-  const userData = await mkdtemp(join(tmpdir(), 'kestav-bench-'))
-  const settings = { serverUrl: server.url, lastTenantSlug: server.company.slug, lastUsername: 'zainab.k' }
-  await writeFile(join(userData, 'kestav-management.json'), JSON.stringify(settings))
-  const { page, close } = await launchApplication({ userData, dist: BUILD })
+  const { page, close } = await openSignedIn(server)
   try {
-    await page.getByLabel('كلمة المرور').fill(server.company.password)
-    await page.getByRole('button', { name: 'تسجيل الدخول' }).click()
-    await page.getByRole('navigation', { name: 'النوافذ' }).waitFor()
-    while ((await page.locator('[data-window]').count()) < WINDOWS) await wait(200)
+    await allPrepared(page)
     const found: number[][] = []
     for (const name of LISTS) {
       await page.keyboard.press('Control+k')
@@ -90,12 +78,10 @@ async function measure(size: Size): Promise<number[][]> {
     return found
   } finally {
     await close()
-    await server.close()
-    await rm(userData, { recursive: true, force: true, maxRetries: 5 })
   }
 }
 
-spawnSync('node', ['scripts/build.mjs', '--out', BUILD], { stdio: 'inherit' })
+buildApplication()
 const [small, large] = [await measure(SMALL), await measure(LARGE)]
 const compare = (one = 0, other = 0) => `${one.toFixed()} and ${other.toFixed()} ms (${(other / one).toFixed(2)})`
 console.log("the page's work in a small and in a large company:")

@@ -1,6 +1,7 @@
 // How long the application takes to appear, and how fast its bridge is: node scripts/bench.mjs start
 // The start counts against a blank application window of the same browser, taken in turn with it: the first look should
-// stay below 1.4 times that, the sign-in form below 2.2 times. Both are measured on their second start and later: the first one of all sets up a profile.
+// stay below 1.4 times that, the sign-in form below 2.2 times. Both are measured on their second start and later: the
+// first one of all sets up a profile.
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'

@@ -1,17 +1,11 @@
 // What the prepared windows cost, and how fast they show: node scripts/bench.mjs windows
-import { spawnSync } from 'node:child_process'
 import { readdirSync, readFileSync } from 'node:fs'
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
 import { createDevServer } from '../dev/server/server'
-import { launchApplication } from '../scripts/launch.mjs'
+import { allPrepared, buildApplication, openSignedIn, WINDOWS } from './signedIn'
 
-const BUILD = '.cache/bench/application'
 const IDLE_S = Number(process.env.IDLE_SECONDS ?? 60)
-const WINDOWS = 17
 
 /** The processor time of a process and of all that it has started, in seconds. */
 function processorTime(root: number): number {
@@ -56,19 +50,12 @@ const timeToShow = (page: Page, id: string) =>
     })
   })`)
 
-spawnSync('node', ['scripts/build.mjs', '--out', BUILD], { stdio: 'inherit' })
+buildApplication()
 const server = await createDevServer({ products: 1_000, orders: 1_000 })
-const userData = await mkdtemp(join(tmpdir(), 'kestav-bench-'))
-const settings = { serverUrl: server.url, lastTenantSlug: server.company.slug, lastUsername: 'zainab.k' }
-await writeFile(join(userData, 'kestav-management.json'), JSON.stringify(settings))
-const { page, host, close } = await launchApplication({ userData, dist: BUILD })
+const { page, host, close } = await openSignedIn(server)
 try {
-  await page.getByLabel('كلمة المرور').fill(server.company.password)
-  await page.getByRole('button', { name: 'تسجيل الدخول' }).click()
-  await page.getByRole('navigation', { name: 'النوافذ' }).waitFor()
   const before = await memory(page)
-  const prepared = page.locator('[data-window]')
-  while ((await prepared.count()) < WINDOWS) await wait(200)
+  await allPrepared(page)
   await wait(5_000)
   console.log(
     `${WINDOWS} prepared windows take ${((await memory(page)) - before).toFixed(1)} MB of ${before.toFixed(1)} MB before`,
@@ -90,6 +77,4 @@ try {
   console.log('from the press to the frame that shows the window, in ms:', times)
 } finally {
   await close()
-  await server.close()
-  await rm(userData, { recursive: true, force: true, maxRetries: 5 })
 }
