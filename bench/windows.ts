@@ -37,12 +37,13 @@ async function memory(page: Page): Promise<number> {
   return usedSize / 2 ** 20
 }
 
-/** Milliseconds from a press until the frame that shows the window has been drawn. */
+/** Milliseconds from a press until the next frame has been drawn. That frame has to show the window. */
 const timeToShow = (page: Page, id: string) =>
-  page.evaluate<number>(`new Promise((resolve) => {
+  page.evaluate<number>(`new Promise((resolve, reject) => {
     const start = performance.now()
     document.querySelector('[data-nav="${id}"]').click()
     requestAnimationFrame(() => {
+      if (document.querySelector('[data-window="${id}"]').dataset.state !== 'open') reject(new Error('not in this frame'))
       // After the frame, not before it.
       const channel = new MessageChannel()
       channel.port1.onmessage = () => resolve(performance.now() - start)

@@ -14,6 +14,12 @@ class FakeParam {
 }
 class FakeContext {
   state = 'running'
+  async suspend() {
+    this.state = 'suspended'
+  }
+  async resume() {
+    this.state = 'running'
+  }
   currentTime = 0
   destination = {}
   createGain() {
@@ -77,5 +83,20 @@ test('switching sounds off silences what sounds and what waits', () => {
   SoundSettingsStore.getState().update({ enabled: false })
   vi.advanceTimersByTime(100)
   expect(stopped).toHaveLength(1)
+  expect(pitches).toHaveLength(SoundRecipes.notify.length)
+})
+
+test('the output rests when nothing sounds, and wakes for a notification', async () => {
+  const suspended = vi.spyOn(FakeContext.prototype, 'suspend')
+  const resumed = vi.spyOn(FakeContext.prototype, 'resume')
+  requestSound('notify')
+  await vi.advanceTimersByTimeAsync(9_000)
+  expect(suspended).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(suspended).toHaveBeenCalledOnce()
+  pitches = []
+  requestSound('notify')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(resumed).toHaveBeenCalledOnce()
   expect(pitches).toHaveLength(SoundRecipes.notify.length)
 })

@@ -8,10 +8,15 @@ const VOICE_MS = 400
 const CLICK_DELAY_MS = 35
 const CROWDED_MS = 65
 const REPEATED_MS = 140
+/** An output that runs costs processor time and keeps the computer's sound device awake, silent or not. */
+const REST_AFTER_MS = 10_000
+/** A sound that the output wakes up too slowly for would only puzzle. */
+const LATE_MS = 300
 const LIGHT_SOUNDS: SoundName[] = ['click', 'toggle', 'open', 'close']
 
 let audioContext: AudioContext | undefined
 let audioUnlocked = false
+let restTimer: ReturnType<typeof setTimeout> | undefined
 let waitingClick: ReturnType<typeof setTimeout> | undefined
 /** The last sound other than typing. */
 let lastSoundAt = Number.NEGATIVE_INFINITY
@@ -30,9 +35,26 @@ export function unlockAudio(): void {
   try {
     audioContext ??= new AudioContext()
     if (audioContext.state === 'suspended') audioContext.resume().catch(() => {})
+    restLater(audioContext)
   } catch {
     // No audio output: the interface stays quiet.
   }
+}
+
+function restLater(context: AudioContext): void {
+  clearTimeout(restTimer)
+  restTimer = setTimeout(() => context.suspend().catch(() => {}), REST_AFTER_MS)
+}
+
+/** A notification may come long after the last gesture, when the output rests. */
+function playOnceAwake(context: AudioContext, name: SoundName): void {
+  const askedAt = performance.now()
+  context.resume().then(
+    () => {
+      if (context.state === 'running' && performance.now() - askedAt < LATE_MS) playSound(name)
+    },
+    () => {}, // No audio output: the interface stays quiet.
+  )
 }
 
 /** Asks for an interface sound. Of a click and what it causes within a moment, only the last is heard. */
@@ -49,10 +71,11 @@ export function requestSound(name: SoundName): void {
 /** Plays the sound at once, or nothing when it would come too close to the last one. */
 function playSound(name: SoundName): void {
   const { typing, volume } = SoundSettingsStore.getState()
-  if (!audioUnlocked || isSilent() || audioContext?.state !== 'running' || document.hidden) return
-  if (name === 'typing') {
-    if (!typing) return
-  } else {
+  if (!audioUnlocked || isSilent() || !audioContext || document.hidden) return
+  if (name === 'typing' && !typing) return
+  if (audioContext.state === 'suspended') playOnceAwake(audioContext, name)
+  if (audioContext.state !== 'running') return
+  if (name !== 'typing') {
     const now = performance.now()
     const pause = now - lastSoundAt
     if (pause < CROWDED_MS && LIGHT_SOUNDS.includes(name)) return
@@ -60,6 +83,7 @@ function playSound(name: SoundName): void {
     lastSoundAt = now
     lastSoundName = name
   }
+  restLater(audioContext)
   try {
     const voice = synthesizeSound(audioContext, name, volume)
     activeVoices.push(voice)

@@ -73,6 +73,7 @@ function RunningStep({ guide, step, index }: RunningStepProps) {
         className="kestav-training-card"
         aria-label="التعليم التفاعلي"
         data-aside={room !== null}
+        data-beside={panelOpen}
         data-folded={folded}
         style={{ maxWidth: room ?? undefined, bottom }}
         data-keep-clear
