@@ -62,17 +62,18 @@ test('a window of the server shares the session in both directions', async () =>
 })
 
 test.each([
-  { name: 'Escape', finish: ({ page }: Child) => page.session.send('Input.dispatchKeyEvent', ESCAPE) },
+  { name: 'Escape', finish: ({ page }: Child) => page.session.tell('Input.dispatchKeyEvent', ESCAPE) },
   {
     // Without a display nothing is printed.
     name: 'the end of printing',
     finish: ({ page }: Child) =>
-      page.session.send('Runtime.evaluate', { expression: "dispatchEvent(new Event('afterprint'))" }),
+      page.session.tell('Runtime.evaluate', { expression: "dispatchEvent(new Event('afterprint'))" }),
   },
 ])('a window that is only there to be printed goes with $name', async ({ finish }) => {
   const options = { ...window, url: `${address}/print`, closesWhenDone: true }
   const child = (await app.desktop.openChild(options)) as Child
-  await finish(child)
+  // The page may be gone before it could answer.
+  finish(child)
   await child.closed
 })
 
