@@ -75,6 +75,7 @@ test('a new branch gets its people, money and goods, and shows in the first repo
   await expect(card('العناصر المختارة (3)')).toContainText(`منتج #${product.id} × 5`)
   await press('حفظ ومعاينة')
   await press('اعتماد')
+  await expect(frame.getByRole('button', { name: 'تنفيذ', exact: true })).toBeVisible()
 
   // Meanwhile the goods have gone to another branch.
   const stock = { ...option.stock }

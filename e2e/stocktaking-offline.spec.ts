@@ -4,7 +4,7 @@ import { moveStock } from '../dev/server/company/products'
 import { launchApplication } from '../scripts/launch.mjs'
 import { cutPower, expect, signIn, test } from './application'
 import { scan } from './gallery'
-import { countedLines, openStocktaking } from './stocktaking'
+import { countedLines, openStocktaking, scanAgain } from './stocktaking'
 import { inStock, plainProducts, toastWith } from './till'
 
 test.use({ serverOptions: { products: 150, orders: 20 } })
@@ -40,9 +40,10 @@ test('counts made without the server outlive a killed application and are sent o
   await shelves.enter(inStock(moved))
   await shelves.frame.getByRole('radio', { name: 'عد قطعة لكل قراءة' }).click()
   for (const pieces of [1, 2]) {
-    await scan(page, byReader.barcode)
+    await scanAgain(page, byReader.barcode)
     await expect(shelves.count).toHaveValue(String(pieces))
     await expect(shelves.frame.getByText('محفوظ؛ القائمة السابقة تبقى كما هي')).toBeVisible()
+    await expect(shelves.search).toBeEnabled()
   }
   const saved = shelves.frame.getByRole('region', { name: 'مزامنة الجرد' })
   await expect(saved.getByText('عد محلي')).toHaveCount(3)

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { optionQuantity } from '../dev/server/company/products'
 import { expect, test } from './application'
 import { scan } from './gallery'
-import { openStocktaking } from './stocktaking'
+import { openStocktaking, scanAgain } from './stocktaking'
 import { toastWith } from './till'
 
 test.use({ serverOptions: { products: 300, orders: 20 } })
@@ -36,7 +36,7 @@ test('opposite differences become a draft, and posting puts the cost layers righ
   await scan(page, product.barcode)
   await shelves.enter(stock[0] + 2)
   await place.selectOption('branch:2')
-  await scan(page, product.barcode)
+  await scanAgain(page, product.barcode)
   await shelves.enter(stock[1] - 2)
 
   await shelves.tile(product).getByRole('button', { name: 'التفاصيل' }).click()

@@ -1,6 +1,6 @@
 import { expect, test } from './application'
 import { scan } from './gallery'
-import { countedLines, openStocktaking } from './stocktaking'
+import { countedLines, openStocktaking, scanAgain } from './stocktaking'
 import { plainProducts, toastWith } from './till'
 
 test.use({ serverOptions: { products: 150, orders: 20 } })
@@ -58,7 +58,7 @@ test('a count whose answer was lost is sent again as it was and counts once', as
   await expect(shelves.frame.getByText('أُغلق إدخال هذا الصنف.')).toBeVisible()
   await expect(shelves.count).toBeHidden()
 
-  await scan(page, product.barcode)
+  await scanAgain(page, product.barcode)
   await expect(shelves.count).toBeFocused()
   // A code that goes into the count by mistake changes nothing.
   await scan(page, other.barcode)
@@ -85,6 +85,6 @@ test('a count whose answer was lost is sent again as it was and counts once', as
   await page.getByRole('button', { name: 'استبعاد الصنف بسبب موثق' }).click()
   await expect(page.getByRole('button', { name: 'إعادة الصنف للجرد' })).toBeVisible()
   await page.keyboard.press('Escape')
-  await scan(page, product.barcode)
+  await scanAgain(page, product.barcode)
   await expect(toastWith(page, 'الصنف مستبعد من هذا الجرد')).toBeVisible()
 })

@@ -1,8 +1,11 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
 import type { Product } from '../dev/server/company/products'
 import type { DevServer } from '../dev/server/server'
 import { auditBase } from '../shared/inventoryAudit'
+import { SAME_CODE_MS } from '../src/windows/inventory/audit/countEntry'
 import { expect, openWindow } from './application'
+import { scan } from './gallery'
 
 /** The stocktaking tab, as the people between the shelves use it. */
 export async function openStocktaking(page: Page) {
@@ -43,4 +46,10 @@ export async function countedLines({ url, signIn }: DevServer, sessionId: number
     data: { items: { product: { id: number }; counted_quantity: number }[] }
   }
   return new Map(data.items.map((line) => [line.product.id, line.counted_quantity]))
+}
+
+/** Scans the code that came last: sooner, it would count as the reader's own repetition. */
+export async function scanAgain(page: Page, code: string) {
+  await pause(SAME_CODE_MS)
+  await scan(page, code)
 }

@@ -40,7 +40,10 @@ export function PurchaseEditor({ choice, active, saving, notice }: PurchaseEdito
   })
   useEffect(() => {
     if (!active) return
-    const frame = requestAnimationFrame(() => productField.current?.focus({ preventScroll: true }))
+    const frame = requestAnimationFrame(() => {
+      // On a busy page the user may be at work in another field by now.
+      if (!document.activeElement?.closest('.purchase-editor')) productField.current?.focus({ preventScroll: true })
+    })
     return () => cancelAnimationFrame(frame)
   }, [active])
 

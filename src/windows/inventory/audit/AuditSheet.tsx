@@ -34,7 +34,8 @@ function OpenSheet({ title, onClose, children, footer }: SheetContent) {
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
       remember()
-      sheet.current?.focus()
+      // On a busy page the user may be at work by now.
+      if (!sheet.current?.contains(document.activeElement)) sheet.current?.focus()
     })
     return () => cancelAnimationFrame(frame)
   }, [remember])

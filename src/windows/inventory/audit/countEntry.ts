@@ -16,7 +16,7 @@ export function countOf(text: string): number | null {
 export const hasCode = ({ product }: AuditLine, code: string): boolean =>
   [product.barcode, product.sku, product.current_barcode, product.current_sku, String(product.id)].includes(code)
 
-const SAME_CODE_MS = 500
+export const SAME_CODE_MS = 500
 
 /** Drops a code that comes again at once: readers often send it twice. */
 export function createRepeatGuard(): (code: string, now: number) => boolean {

@@ -54,25 +54,28 @@ function ProductSheet(props: SheetInputs & { target: ProductEditorTarget }) {
     }
   }, [leaving])
 
-  const startAtName = () =>
-    requestAnimationFrame(() => {
-      body.current?.scrollTo(0, 0)
-      nameField.current?.focus({ preventScroll: true })
-    })
+  function startAtName() {
+    body.current?.scrollTo(0, 0)
+    nameField.current?.focus({ preventScroll: true })
+  }
   const editor = useProductEditor({
     target,
     sheet,
     isGone: () => gone.current,
     onClose,
     onFocusName: () => nameField.current?.focus(),
-    onNext: startAtName,
+    onNext: () => requestAnimationFrame(startAtName),
   })
   const { id, form, change, isBlocked, isSaving, isDirty, problem } = editor
   const creating = id === null
   useFocusInside(sheet, leaving)
   // biome-ignore lint/correctness/useExhaustiveDependencies: once the fields are there
   useEffect(() => {
-    const frame = isBlocked ? 0 : startAtName()
+    if (isBlocked) return
+    const frame = requestAnimationFrame(() => {
+      // On a busy page the user may be at work in a field by now.
+      if (!body.current?.contains(document.activeElement)) startAtName()
+    })
     return () => cancelAnimationFrame(frame)
   }, [isBlocked])
 
