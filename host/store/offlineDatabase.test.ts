@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -36,12 +36,9 @@ const names = (store: OfflineDatabase) =>
 
 /** Every disk write fails, as on a full disk, until the returned function is called. */
 async function blockDisk() {
-  await rename(file, `${file}.aside`)
+  await rm(file)
   await mkdir(join(file, 'in the way'), { recursive: true })
-  return async () => {
-    await rm(file, { recursive: true })
-    await rename(`${file}.aside`, file)
-  }
+  return () => rm(file, { recursive: true })
 }
 
 test('a store opens again with its data and its device; the leftovers of a killed write go', async () => {

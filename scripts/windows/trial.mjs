@@ -27,14 +27,24 @@ export async function windowsTrial() {
   const counts = []
   // Each on a computer of its own: Wine's desktop ends with the display of a test, and an installer with the desktop.
   for (const attempt of [tryUnits, tryApplication, tryInstaller]) {
-    const wine = await startWine(join(project, 'node_modules'))
-    try {
-      counts.push(await attempt(wine, project))
-    } finally {
-      wine.close()
-    }
+    counts.push(await onNewComputer(project, attempt))
   }
   return sum(counts)
+}
+
+/** An attempt begins again only when Wine's server has crashed under it, never for a failed test. */
+async function onNewComputer(project, attempt, isSecond = false) {
+  const wine = await startWine(join(project, 'node_modules'))
+  try {
+    const counts = await attempt(wine, project)
+    if (!wine.hasCrashed()) return counts
+  } finally {
+    wine.close()
+  }
+  console.log('✗ Wine’s own server has crashed')
+  if (isSecond) return { passed: 0, failed: 1, skipped: 0 }
+  console.log('  The same begins again on a new computer.')
+  return onNewComputer(project, attempt, true)
 }
 
 /** The test tools have native parts: a copy of the project has them for Windows. */
@@ -60,7 +70,8 @@ function copyProject() {
 
 async function tryUnits({ node, environment, readOutput }, project) {
   const vitest = join(project, 'node_modules/vitest/vitest.mjs')
-  const command = [node, vitest, '--root', project, ...UNIT_TESTS]
+  // Wine's server sometimes crashes when a process ends: threads spare it one for each file.
+  const command = [node, vitest, '--root', project, '--pool=threads', ...UNIT_TESTS]
   const counts = await unitTests('unit tests on Windows', command, join(home, 'unit.json'), environment)
   if (counts.failed) console.log(readOutput())
   return counts

@@ -1,6 +1,6 @@
 // A Windows of its own for the trial: Wine, with a stand-in for Edge.
 import { spawn, spawnSync } from 'node:child_process'
-import { mkdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, readlinkSync, realpathSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { findBrowser, run, traces } from '../../setup.mjs'
 import { startBrowserRelay } from './browserRelay.mjs'
@@ -35,6 +35,15 @@ export async function startWine(modules) {
   const env = { ...process.env, ...environment }
   // A new computer each time.
   rmSync(prefix, { recursive: true, force: true })
+  mkdirSync(prefix, { recursive: true })
+  run('wineserver', ['--persistent'], { env, stdio: 'ignore' })
+  let hasCrashed = false
+  const server = spawn('wineserver', ['--wait'], { env, stdio: 'ignore' })
+  server.on('exit', () => {
+    hasCrashed = true
+    killPrograms()
+  })
+
   // Wine links the user's documents to those of Linux.
   const documents = join(home, 'documents')
   mkdirSync(documents, { recursive: true })
@@ -57,9 +66,36 @@ export async function startWine(modules) {
     node: join(here, 'node.sh'),
     environment: { ...environment, BROWSER_RELAY: `${relay.port}` },
     readOutput: () => readFileSync(output, 'utf8'),
+    /** Wine itself has failed: what ran on it says nothing. */
+    hasCrashed: () => hasCrashed,
     close() {
+      server.removeAllListeners('exit')
       spawnSync('wineserver', ['--kill'], { env })
       relay.close()
     },
+  }
+}
+
+/** Without their server the programs would wait for ever. Their first thread has often ended by then, the others have not. */
+function killPrograms() {
+  const programs = readdirSync('/proc').filter((id) => /^\d+$/.test(id) && threadsOf(id).some(runsOnWine))
+  // One that has just ended is no error here.
+  if (programs.length) spawnSync('kill', ['-9', ...programs])
+}
+
+function threadsOf(id) {
+  try {
+    return readdirSync(`/proc/${id}/task`).map((thread) => `/proc/${id}/task/${thread}`)
+  } catch {
+    return [] // It has just ended.
+  }
+}
+
+function runsOnWine(thread) {
+  try {
+    const isProgram = readlinkSync(`${thread}/exe`).includes('/wine')
+    return isProgram && readFileSync(`${thread}/environ`, 'utf8').includes(`WINEPREFIX=${prefix}\0`)
+  } catch {
+    return false // It has ended, or belongs to the system.
   }
 }
