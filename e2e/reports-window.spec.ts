@@ -5,6 +5,10 @@ import type { Page } from '@playwright/test'
 import { businessDate } from '../dev/server/company/time'
 import { expect, hold, test } from './application'
 
+// An afternoon in the middle of a month: each period has had its sales.
+const now = () => new Date('2026-05-20T15:00:00+03:00')
+test.use({ serverOptions: { products: 300, orders: 300, now } })
+
 async function openReports(page: Page) {
   await page.keyboard.press('Control+5')
   const frame = page.getByRole('dialog', { name: 'التقارير', exact: true })

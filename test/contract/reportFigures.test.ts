@@ -5,7 +5,8 @@ import type { DashboardReport, SectionReports } from '../../src/api/kestav/repor
 
 let server: DevServer
 beforeAll(async () => {
-  server = await createDevServer({ products: 300, orders: 300 })
+  // An afternoon in the middle of a month: each period has had its sales.
+  server = await createDevServer({ products: 300, orders: 300, now: () => new Date('2026-05-20T15:00:00+03:00') })
 })
 afterAll(() => server.close())
 
