@@ -42,8 +42,8 @@ describe.runIf(hasDisplayPrograms)('with a display', () => {
       expect(await app.inPage('inTab')).toContain(true)
     }
     await vi.waitFor(chooseTab, { timeout: 15_000, interval: 1_000 })
-    await vi.waitFor(async () => expect(await app.inPage('inTab.at(-1)')).toBe(false), 10_000)
-    expect(await app.inPage('navigator.windowControlsOverlay.visible')).toBe(true)
+    const shown = '[inTab.at(-1), navigator.windowControlsOverlay.visible]'
+    await vi.waitFor(async () => expect(await app.inPage(shown)).toEqual([false, true]), 10_000)
   })
 
   /** On a busy machine the window manager may not know the window yet, and then it drops the wish. */

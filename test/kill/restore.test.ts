@@ -26,7 +26,8 @@ test('restored again and again while the page goes on working, nothing is lost a
   const data = await testUserData()
   const server = await createDevServer({ products: 60, orders: 20 })
   const { desktop, answers } = testDesktop()
-  desktop.session = createServerSession(await openCookies(join(data.folder, 'session'), desktop.secrets), () => 0)
+  const cookies = await openCookies(join(data.folder, 'session'), desktop.secrets)
+  desktop.session = createServerSession(cookies, () => 0)
   await setServerUrl(server.url)
   const work = new Work()
   const protection = protectWindow(desktop.main, desktop.dialogs, {
@@ -103,7 +104,7 @@ test('restored again and again while the page goes on working, nothing is lost a
   expect(sent.length).toBeGreaterThan(1)
   expect(arrived.filter((notes) => notes.startsWith('سند ')).sort()).toEqual(sent.sort())
   expect(hrOf(server.company).resources.rows.filter(({ detail }) => detail.title === 'ملاحظة')).toHaveLength(1)
-  await flushOfflineWrites()
+  await Promise.all([flushOfflineWrites(), cookies.flush()])
   await server.close()
   await data.remove()
 })
