@@ -12,7 +12,7 @@ import { withinTime } from './withinTime'
 const PAPER = { landscape: true, printBackground: true, paperWidth: 8.27, paperHeight: 11.69 }
 
 /** A server that never finishes its page must not keep the application from closing. */
-const LOAD_MS = 300_000
+const LOAD_MS = 120_000
 
 /**
  * Gives the way to load a page of the server in its cookie session, in a browser without windows, and to print it to a
