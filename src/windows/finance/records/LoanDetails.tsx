@@ -47,6 +47,7 @@ export function LoanDetails({ id, active, can, online, onClose, onShow, onOperat
         <>
           <LoanFacts loan={loan} onVoucher={(id) => onShow({ type: 'voucher', id })} />
           <FinanceAttachments
+            key={id}
             kind="loan"
             id={id}
             attachments={loan.attachments ?? []}

@@ -32,6 +32,7 @@ export function VoucherDetails({ id, active, meta, can, online, onClose, ...prop
         <>
           <VoucherFacts voucher={voucher} />
           <FinanceAttachments
+            key={id}
             kind="voucher"
             id={id}
             attachments={voucher.attachments ?? []}

@@ -142,7 +142,14 @@ export function AuditWorkspace(props: AuditWorkspaceProps) {
         view={view}
         canCount={can('inventory.audit.count')}
         {...{ locked, cardOpen, settled }}
-        onLink={serverUrl === null ? undefined : () => setSheet('link')}
+        onLink={
+          serverUrl === null
+            ? undefined
+            : () => {
+                commands.setError(null)
+                setSheet('link')
+              }
+        }
         onPause={(action) => session && send({ action, version: session.version }, counting.close)}
         onHistory={() => setView(view === 'history' ? 'count' : 'history')}
         onNew={() => {

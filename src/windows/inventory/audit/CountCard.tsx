@@ -37,6 +37,7 @@ export function CountCard({ counting, locked }: CountCardProps) {
           ref={field}
           value={quantity}
           onChange={(quantity) => counting.change({ quantity })}
+          onEnter={counting.save}
           disabled={locked || saved || !ticket}
         />
       </div>
