@@ -9,6 +9,7 @@ export const rejected = (error: string, status = 409): KestavFailure => ({
   failure: 'http',
   status,
   data: { success: false, error },
+  source: 'host',
 })
 
 /** An answer that needed no server; `source` tells the page when that was for want of one. */
