@@ -152,7 +152,6 @@ export function ManifestEditor({ id, canApprove, canManage, accounts, onBack }: 
       className="manifest"
       aria-label={`كشف ${manifest.number}`}
       tabIndex={-1}
-      data-unsaved-work={open.isUnsaved ? '' : undefined}
       onMouseDown={(event) => {
         if (!(event.target as Element).closest('[data-keeps-focus]')) return
         event.preventDefault()
