@@ -41,8 +41,6 @@ export function QuickEditSearch({ ref, text, onText, onChoose }: QuickEditSearch
         onChange={onText}
         label="إضافة منتج للطلب"
         placeholder="ابحث باسم المنتج أو الباركود لإضافته…"
-        // The Enter that ends a scanned code would save the order.
-        onSubmit={() => {}}
         scanner
       />
       {isShown && (
