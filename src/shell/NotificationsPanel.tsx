@@ -58,7 +58,9 @@ function Notice({ item }: { item: NotificationItem }) {
     <li className={joinClasses('k-notice', read && 'read')}>
       <ToneIcon className={`i ${color}`} />
       <div className="top">
-        <b>{title}</b>
+        <b>
+          <Sentence text={title} />
+        </b>
         <time dateTime={new Date(at).toISOString()}>{formatTime(at)}</time>
       </div>
       <p>

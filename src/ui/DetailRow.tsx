@@ -1,8 +1,13 @@
 import type { ReactNode } from 'react'
+import { Sentence } from './Sentence'
 
 export const DetailRow = ({ label, value }: { label: ReactNode; value: ReactNode }) => (
   <div className="k-detail">
-    <span>{label}</span>
-    <span>{value}</span>
+    <span>
+      <Sentence text={label} />
+    </span>
+    <span>
+      <Sentence text={value} />
+    </span>
   </div>
 )

@@ -30,6 +30,7 @@ export function OverduePanel({ active, onOpenManifest, onShowReturns }: OverdueP
       actions={
         <SelectField
           aria-label="مدة التأخير"
+          data-nontransactional
           value={days}
           onChange={setDays}
           options={OVERDUE_DAY_CHOICES.map((choice) => ({ value: choice, label: `أكثر من ${choice} أيام` }))}

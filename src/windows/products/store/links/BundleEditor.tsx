@@ -82,6 +82,9 @@ export function BundleEditor({ bundle, onClose }: BundleEditorProps) {
           <CheckField label="مفعّلة في المتجر" checked={active} onChange={setActive} />
           <span className="k-faint text-xs">من 2 إلى 12 منتجاً. السعر = مجموع الأسعار الحالية.</span>
           <span className="ms-auto flex gap-2">
+            <button type="button" className="k-btn" onClick={onClose}>
+              إلغاء
+            </button>
             <BusyButton
               className="k-btn primary"
               busy={save.isPending}
@@ -90,9 +93,6 @@ export function BundleEditor({ bundle, onClose }: BundleEditorProps) {
             >
               حفظ الباقة
             </BusyButton>
-            <button type="button" className="k-btn" onClick={onClose}>
-              إلغاء
-            </button>
           </span>
         </div>
       </fieldset>

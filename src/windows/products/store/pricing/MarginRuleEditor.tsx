@@ -97,12 +97,12 @@ export function MarginRuleEditor({ rule, onClose }: MarginRuleEditorProps) {
             563,000.
           </p>
           <span className="flex gap-2">
-            <BusyButton className="k-btn primary" busy={save.isPending} onClick={() => save.mutate()}>
-              حفظ
-            </BusyButton>
             <button type="button" className="k-btn" onClick={onClose}>
               إلغاء
             </button>
+            <BusyButton className="k-btn primary" busy={save.isPending} onClick={() => save.mutate()}>
+              حفظ
+            </BusyButton>
           </span>
         </div>
       </fieldset>
