@@ -37,6 +37,23 @@ export const SessionStore = create<SessionState>()((set) => ({
 export const usePermission = (key: Permission): boolean =>
   SessionStore((state) => state.session?.permissions.includes(key) ?? false)
 
+/** Names who works where: company, user, and branch or all of them. Empty while nobody is signed in. */
+export function workplaceOf(session: Session | null): string {
+  if (!session) return ''
+  const { tenant, user, branch, branch_scope } = session
+  return JSON.stringify([tenant.slug, tenant.id, user.id, branch_scope ?? null, branch?.id ?? null])
+}
+
+/** The same with the user's rights: equal texts mean that he sees the same things. */
+export const sessionFingerprint = (session: Session | null): string =>
+  session ? workplaceOf(session) + JSON.stringify([...session.permissions].sort()) : ''
+
+/** Calls the listener when another user, or the same one in another branch, goes on; returns the way to stop it. */
+export const onWorkplaceChange = (listener: () => void): (() => void) =>
+  SessionStore.subscribe((now, before) => {
+    if (workplaceOf(now.session) !== workplaceOf(before.session)) listener()
+  })
+
 const scopeOf = ({ session }: SessionState) => `${session?.branch?.id} ${session?.branch_scope}`
 
 /** Names the branch that the user works in, or all of them: for the cache keys of what is only true of one scope. */

@@ -19,17 +19,23 @@ type Write<Variables, Result> = {
   endsRefreshed?: boolean
   /** For a form that shows the failure itself, through `failureMessage`. */
   failureInForm?: boolean
-  offline?: string
+  /** Why it can't be sent without the server; null where the host decides that. */
+  offline?: string | null
 }
 
-/** A write without an offline path: refused while offline, reported, and followed by a refresh of what it touched. */
+export const OFFLINE = 'لا يمكن التعديل بدون اتصال بـ KESTAV.'
+
+/**
+ * A write that may go out as often as it is asked for: refused while offline, reported, and followed by a refresh of what
+ * it touched. What moves money, stock, staff or rights goes through `useCommand`.
+ */
 export function useWrite<Variables = void, Result = unknown>(write: Write<Variables, Result>) {
-  const { send, success, refreshes, failureInForm, offline = 'لا يمكن التعديل بدون اتصال بـ KESTAV.' } = write
+  const { send, success, refreshes, failureInForm, offline = OFFLINE } = write
   const client = useQueryClient()
   return useMutation({
     onMutate: write.prepare,
     mutationFn: async (variables: Variables) => {
-      if (!isOnline()) throw new Refusal(offline)
+      if (offline !== null && !isOnline()) throw new Refusal(offline)
       return send(variables)
     },
     onSuccess: (result, variables) => {
