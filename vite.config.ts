@@ -21,8 +21,28 @@ function isOfStart(id: string, modules: ChunkingContext) {
 function broughtAlong(id: string, modules: ChunkingContext, found = new Set<string>()) {
   if (found.has(id)) return found
   found.add(id)
-  for (const next of modules.getModuleInfo(id)?.importedIds ?? []) broughtAlong(next, modules, found)
+  const { importedIds = [], code = '' } = modules.getModuleInfo(id) ?? {}
+  for (const next of importedIds) {
+    if (!ICON_LIST.test(next)) broughtAlong(next, modules, found)
+    // The list names every icon there is; only those that this module asks for come along.
+    else for (const icon of namedIcons(code ?? '', next, modules)) broughtAlong(icon, modules, found)
+  }
   return found
+}
+
+const ICON_LIST = /lucide-react\/dist\/esm\/lucide-react\.mjs$/
+function namedIcons(code: string, list: string, modules: ChunkingContext): string[] {
+  const names = [...code.matchAll(/import\s*\{([^}]*)\}\s*from\s*["']lucide-react["']/g)]
+    .flatMap(([, imports = '']) => imports.split(','))
+    .map((name) => name.trim().split(' ')[0])
+  const lines = modules.getModuleInfo(list)?.code?.split('\n') ?? []
+  const files = names.map((name) =>
+    lines.find((line) => line.includes(`default as ${name},`) || line.includes(`default as ${name} `)),
+  )
+  return files.flatMap((line) => {
+    const file = line?.match(/from ["']\.\/(.*)["']/)?.[1]
+    return file ? [list.replace('lucide-react.mjs', file)] : []
+  })
 }
 
 /**

@@ -55,16 +55,14 @@ export async function makeInstaller({ out, version = ownVersion, isQuick = false
 
 /** The application with its packages in few files; only the key store keeps its native module beside it. */
 async function buildApplication(app, version) {
-  const { build, bundleForNode } = await import('../build.mjs')
+  const { build, bundleForNode, packagesInside } = await import('../build.mjs')
   await build({ out: app, packaged: true, parts: ['page'] })
   await bundleForNode({ host: 'host/index.ts' }, app, {
     packaged: true,
     release: version,
-    packages: 'bundle',
+    ...packagesInside,
     external: ['@napi-rs/keyring'],
     minify: true,
-    // Some packages still ask for Node's own modules in the old way.
-    banner: { js: "import{createRequire}from'node:module';const require=createRequire(import.meta.url);" },
   })
   cpSync(
     join(root, 'node_modules/@sqlite.org/sqlite-wasm/sqlite-wasm/jswasm/sqlite3.wasm'),
