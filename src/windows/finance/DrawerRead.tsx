@@ -1,16 +1,19 @@
 import type { UseQueryResult } from '@tanstack/react-query'
 import { FailedState } from '../../ui/FailedState'
 import { failureMessage } from '../../ui/failures'
+import { useLastFailure } from '../../ui/useLastFailure'
 
 /** Stands in a drawer while its record is not there. */
-export const DrawerRead = ({ read, loading }: { read: UseQueryResult<unknown>; loading: string }) =>
-  read.error ? (
-    <FailedState message={failureMessage(read.error)} onRetry={() => void read.refetch()} />
+export function DrawerRead({ read, loading }: { read: UseQueryResult<unknown>; loading: string }) {
+  const failure = useLastFailure(read)
+  return failure ? (
+    <FailedState message={failureMessage(failure)} onRetry={() => void read.refetch()} />
   ) : (
     <p className="k-faint py-4" role="status">
       {loading}
     </p>
   )
+}
 
 export const DrawerSection = ({
   title,

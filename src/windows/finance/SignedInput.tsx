@@ -7,6 +7,9 @@ type SignedInputProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'ty
   onChange: (value: string) => void
 }
 
+/** "25,000" as it is typed: the separators go, any other comma stays and is refused. */
+const withoutSeparators = (text: string) => text.replace(/,(?=\d{3}(?:,|$))/g, '')
+
 const isNegative = (text: string) => /^\D*[-−(]/.test(text)
 
 /** What was counted or printed, as typed: it may be below 0, and what is no whole number is refused when it is sent. */
@@ -17,7 +20,7 @@ export const SignedInput = ({ onChange, className, ...input }: SignedInputProps)
     {...input}
     inputMode="numeric"
     className={joinClasses('k-input num', className)}
-    onChange={(event) => onChange(event.target.value)}
+    onChange={(event) => onChange(withoutSeparators(event.target.value))}
     onPaste={(event) =>
       pasteAs(event, (text) => {
         const digits = wholeAmountOf(text)

@@ -1,7 +1,7 @@
 import type { FinanceVoucher, JournalPage, LoanContract, TreasuryAccount } from '../../api/kestav/finance'
+import { Money } from '../../ui/Money'
 import type { TableColumn } from '../../ui/tableColumn'
 import { wordLabel } from '../../ui/wordLabel'
-import { FinanceMoney } from './FinanceMoney'
 import { FinanceStatusChip } from './FinanceStatusChip'
 import { AccountTypeLabels, VoucherKindLabels } from './financeWords'
 
@@ -36,7 +36,7 @@ export const voucherColumns: TableColumn<FinanceVoucher>[] = [
     minTableWidth: 700,
     cell: ({ kind }) => wordLabel(VoucherKindLabels, kind),
   },
-  { id: 'amount', header: 'المبلغ', width: '140px', cell: ({ amount }) => <FinanceMoney amount={amount} /> },
+  { id: 'amount', header: 'المبلغ', width: '140px', cell: ({ amount }) => <Money exact amount={amount} /> },
   { id: 'account', header: 'الحساب', minTableWidth: 850, cell: ({ account_name }) => account_name || '—' },
   {
     id: 'status',
@@ -57,7 +57,7 @@ export const loanColumns: TableColumn<LoanContract>[] = [
     id: 'principal',
     header: 'أصل القرض',
     width: '140px',
-    cell: ({ principal }) => <FinanceMoney amount={principal} />,
+    cell: ({ principal }) => <Money exact amount={principal} />,
   },
   {
     id: 'remaining',
@@ -65,7 +65,7 @@ export const loanColumns: TableColumn<LoanContract>[] = [
     width: '180px',
     cell: ({ remaining_total, progress }) => (
       <>
-        <FinanceMoney amount={remaining_total} />
+        <Money exact amount={remaining_total} />
         <progress className="k-progress mt-1" max={100} value={progress} aria-label="نسبة السداد" />
       </>
     ),
@@ -78,7 +78,7 @@ export const loanColumns: TableColumn<LoanContract>[] = [
     cell: ({ next_due, next_amount }) => (
       <Two
         first={next_due ? <span className="k-ltr">{next_due}</span> : '—'}
-        second={<FinanceMoney amount={next_amount} />}
+        second={<Money exact amount={next_amount} />}
       />
     ),
   },
@@ -94,7 +94,7 @@ export const loanColumns: TableColumn<LoanContract>[] = [
 export const accountColumns: TableColumn<TreasuryAccount>[] = [
   { id: 'name', header: 'الحساب', cell: ({ name }) => name },
   { id: 'type', header: 'النوع', width: '120px', cell: ({ type }) => wordLabel(AccountTypeLabels, type) },
-  { id: 'balance', header: 'الرصيد الحالي', width: '200px', cell: ({ balance }) => <FinanceMoney amount={balance} /> },
+  { id: 'balance', header: 'الرصيد الحالي', width: '200px', cell: ({ balance }) => <Money exact amount={balance} /> },
 ]
 
 export const journalColumns: TableColumn<JournalPage['rows'][number]>[] = [
@@ -111,6 +111,6 @@ export const journalColumns: TableColumn<JournalPage['rows'][number]>[] = [
   },
   { id: 'debit', header: 'مدين', cell: ({ debit }) => debit },
   { id: 'credit', header: 'دائن', cell: ({ credit }) => credit },
-  { id: 'amount', header: 'المبلغ', width: '140px', cell: ({ amount }) => <FinanceMoney amount={amount} /> },
+  { id: 'amount', header: 'المبلغ', width: '140px', cell: ({ amount }) => <Money exact amount={amount} /> },
   { id: 'description', header: 'الوصف', minTableWidth: 950, cell: ({ description }) => description },
 ]

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { SessionStore } from '../../state/session'
+import { onWorkplaceChange } from '../../state/session'
 
 /** A document of a customer for which a receipt is to be filled in. */
 export type CollectionRequest = {
@@ -30,15 +30,5 @@ export const FinanceHandoffStore = create<FinanceHandoff>()((set) => ({
   clear: () => set({ collection: null, voucherId: null }),
 }))
 
-const identity = () => {
-  const { session } = SessionStore.getState()
-  return session ? [session.tenant.slug, session.user.id, session.branch?.id ?? 'all'].join(':') : ''
-}
-
 // What one user or branch asked for is not shown to the next.
-let current = identity()
-SessionStore.subscribe(() => {
-  const next = identity()
-  if (next !== current) FinanceHandoffStore.getState().clear()
-  current = next
-})
+onWorkplaceChange(() => FinanceHandoffStore.getState().clear())

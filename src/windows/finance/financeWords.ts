@@ -1,5 +1,3 @@
-import { formatNumber } from '../../format'
-
 /** States of vouchers, contracts, instalments and bank statements. */
 export const FinanceStatusLabels: Readonly<Record<string, string>> = {
   draft: 'مسودة',
@@ -58,6 +56,3 @@ export const VoucherKindLabels: Readonly<Record<string, string>> = {
 }
 
 export const AccountTypeLabels: Readonly<Record<string, string>> = { cash: 'صندوق', bank: 'مصرف', wallet: 'محفظة' }
-
-/** The exact amount, unlike `formatMoney`, which rounds. */
-export const formatFinanceMoney = (amount: number): string => `${formatNumber(amount)} د.ع`

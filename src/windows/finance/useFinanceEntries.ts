@@ -14,7 +14,8 @@ type FinancePlaces = {
   openForm: (form: FinanceForm) => void
 }
 
-const TAB_RIGHTS: Record<FinanceTab, Parameters<FinanceRights>[0]> = {
+/** What it takes to be led to a tab. */
+export const TAB_RIGHTS: Record<FinanceTab, Parameters<FinanceRights>[0]> = {
   vouchers: 'view',
   loans: 'loans',
   journal: 'ledger',

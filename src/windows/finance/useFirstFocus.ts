@@ -4,7 +4,7 @@ import { useEffect, useRef } from 'react'
 export function useFirstFocus<Form extends HTMLElement>(wanted = true) {
   const form = useRef<Form>(null)
   useEffect(() => {
-    if (wanted) form.current?.querySelector<HTMLElement>('input, select, textarea')?.focus()
+    if (wanted) form.current?.querySelector<HTMLElement>('input:enabled, select:enabled, textarea:enabled')?.focus()
   }, [wanted])
   return form
 }

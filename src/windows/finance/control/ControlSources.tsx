@@ -5,11 +5,11 @@ import { formatNumber } from '../../../format'
 import { WindowStore } from '../../../state/windows'
 import { DataTable } from '../../../ui/DataTable'
 import { failureMessage } from '../../../ui/failures'
+import { formatAmount } from '../../../ui/formatMoney'
+import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
 import { StatCard } from '../../../ui/StatCard'
 import type { TableColumn } from '../../../ui/tableColumn'
-import { FinanceMoney } from '../FinanceMoney'
-import { formatFinanceMoney } from '../financeWords'
 
 type Row = ControlRow & { id: string }
 
@@ -17,7 +17,7 @@ const money = (id: string, header: string, amount: (row: Row) => number | null):
   id,
   header,
   width: '160px',
-  cell: (row) => <FinanceMoney amount={amount(row)} none="غير مربوط" />,
+  cell: (row) => <Money exact amount={amount(row)} none="غير مربوط" />,
 })
 
 const columns: TableColumn<Row>[] = [
@@ -74,7 +74,7 @@ export function ControlSources({ position, ...links }: ControlLinks & { position
           label="الربح المحاسبي المتراكم"
           value={formatNumber(ledger?.profit ?? 0)}
           icon={ChartLine}
-          tone="success"
+          tone={(ledger?.profit ?? 0) < 0 ? 'danger' : 'success'}
         />
       </div>
       {coverage_issues.length > 0 && (
@@ -82,7 +82,7 @@ export function ControlSources({ position, ...links }: ControlLinks & { position
           <summary className="cursor-pointer">تحتاج مراجعة: {coverage_issues.length} مصدر أو رصيد</summary>
           {coverage_issues.map(({ key, message, amount }) => (
             <p key={key}>
-              <Sentence text={`${message} · ${formatFinanceMoney(amount)}`} />
+              <Sentence text={`${message} · ${formatAmount(amount)}`} />
             </p>
           ))}
         </details>

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { type ControlComparison, financialControl } from '../../../api/kestav/financialControl'
 import { DetailRow } from '../../../ui/DetailRow'
-import { failureMessage } from '../../../ui/failures'
+import { FailureNote } from '../../../ui/FailureNote'
+import { formatAmount } from '../../../ui/formatMoney'
 import { Sentence } from '../../../ui/Sentence'
-import { formatFinanceMoney } from '../financeWords'
 import { printing } from '../printing'
 import { wholeNumberOf } from '../SignedInput'
 
@@ -65,11 +65,7 @@ export function SnapshotComparison({ ends, onEnds, pair, onPair, online, canPrin
           مطابقة المعاينتين
         </button>
       </div>
-      {read.error && (
-        <p className="k-note" data-tone="danger" role="alert">
-          {failureMessage(read.error)}
-        </p>
-      )}
+      <FailureNote error={read.error} />
       {read.data && (
         <Comparison
           key={`${read.data.start.id} ${read.data.end.id}`}
@@ -92,11 +88,7 @@ const Comparison = ({ comparison, print }: ComparisonProps) => {
       </summary>
       <div className="grid grid-cols-2 gap-x-8">
         {ROWS.map(([key, label]) => (
-          <DetailRow
-            key={key}
-            label={label}
-            value={<Sentence text={formatFinanceMoney(comparison[key] as number)} />}
-          />
+          <DetailRow key={key} label={label} value={<Sentence text={formatAmount(comparison[key] as number)} />} />
         ))}
       </div>
       <div className="k-toolbar flex-wrap py-2">

@@ -2,10 +2,10 @@ import { useQuery } from '@tanstack/react-query'
 import { financialControl } from '../../../api/kestav/financialControl'
 import { DetailRow } from '../../../ui/DetailRow'
 import { DetailsDrawer } from '../../../ui/DetailsDrawer'
+import { formatAmount } from '../../../ui/formatMoney'
+import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
 import { DrawerRead } from '../DrawerRead'
-import { FinanceMoney } from '../FinanceMoney'
-import { formatFinanceMoney } from '../financeWords'
 import { printing } from '../printing'
 import { snapshotNumber } from './snapshotNumber'
 
@@ -58,19 +58,19 @@ export function SnapshotDetails({ id, online, canPrint, onEnd, onClose }: Snapsh
           <DetailRow label="المعاينة" value={snapshot.name} />
           <DetailRow label="سجلها" value={snapshot.created_by} />
           <DetailRow label="السبب" value={snapshot.reason} />
-          <DetailRow label="صافي الأصول بعد قياس السيولة" value={<FinanceMoney amount={snapshot.net_assets} />} />
+          <DetailRow label="صافي الأصول بعد قياس السيولة" value={<Money exact amount={snapshot.net_assets} />} />
           {snapshot.data.treasury_counts.map((count) => (
             <section key={count.id} className="k-box mt-3" aria-label={count.name}>
               <b>{count.name}</b>
-              <DetailRow label="المسجل" value={<FinanceMoney amount={count.registered} />} />
-              <DetailRow label="المعدود / الكشف" value={<FinanceMoney amount={count.actual} />} />
-              <DetailRow label="الفرق" value={<FinanceMoney amount={count.difference} />} />
+              <DetailRow label="المسجل" value={<Money exact amount={count.registered} />} />
+              <DetailRow label="المعدود / الكشف" value={<Money exact amount={count.actual} />} />
+              <DetailRow label="الفرق" value={<Money exact amount={count.difference} />} />
               <p className="k-soft pt-1 text-xs select-text">{count.evidence}</p>
             </section>
           ))}
           {snapshot.data.coverage_issues.map(({ key, message, amount }) => (
             <p key={key} className="k-warn py-1">
-              <Sentence text={`${message} · ${formatFinanceMoney(amount)}`} />
+              <Sentence text={`${message} · ${formatAmount(amount)}`} />
             </p>
           ))}
         </>

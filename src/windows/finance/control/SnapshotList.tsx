@@ -2,10 +2,10 @@ import { useQuery } from '@tanstack/react-query'
 import { type ControlSnapshotSummary, financialControl } from '../../../api/kestav/financialControl'
 import { formatDateTime, formatNumber } from '../../../format'
 import { ListTable } from '../../../ui/ListTable'
+import { Money } from '../../../ui/Money'
 import type { TableColumn } from '../../../ui/tableColumn'
 import { useListView } from '../../../ui/useListView'
 import { pageCount } from '../../../ui/usePageInRange'
-import { FinanceMoney } from '../FinanceMoney'
 import { snapshotNumber } from './snapshotNumber'
 
 const columns: TableColumn<ControlSnapshotSummary>[] = [
@@ -21,7 +21,7 @@ const columns: TableColumn<ControlSnapshotSummary>[] = [
     id: 'net',
     header: 'صافي الأصول بعد قياس السيولة',
     width: '220px',
-    cell: ({ net_assets }) => <FinanceMoney amount={net_assets} />,
+    cell: ({ net_assets }) => <Money exact amount={net_assets} />,
   },
   {
     id: 'issues',

@@ -1,6 +1,6 @@
 import type { CustomerRecord } from '../../../api/kestav/customers'
+import { Money } from '../../../ui/Money'
 import type { TableColumn } from '../../../ui/tableColumn'
-import { FinanceMoney } from '../FinanceMoney'
 
 export const customerColumns: readonly TableColumn<CustomerRecord>[] = [
   {
@@ -16,14 +16,14 @@ export const customerColumns: readonly TableColumn<CustomerRecord>[] = [
     ),
   },
   { id: 'phone', header: 'الهاتف', width: '136px', cell: ({ phone }) => <div className="k-ltr">{phone || '—'}</div> },
-  { id: 'debt', header: 'الدين الحالي', width: '144px', cell: ({ debt }) => <FinanceMoney amount={debt} /> },
+  { id: 'debt', header: 'الدين الحالي', width: '144px', cell: ({ debt }) => <Money exact amount={debt} /> },
   {
     id: 'overdue',
     header: 'الأقساط المتأخرة',
     width: '144px',
     cell: ({ overdue }) => (
       <span className={overdue > 0 ? 'k-warn' : undefined}>
-        <FinanceMoney amount={overdue} />
+        <Money exact amount={overdue} />
       </span>
     ),
   },

@@ -1,3 +1,4 @@
+import { baghdadToday } from '../../../../shared/baghdadTime'
 import type { CustomerTab } from '../../../api/kestav/customers'
 import { parseDisplayTime } from '../../../format'
 import type { Tone } from '../../../ui/tones'
@@ -16,11 +17,9 @@ export const InstalmentStates: Readonly<Partial<Record<string, { label: string; 
   pending: { label: 'قادم', tone: 'neutral' },
 }
 
-const dayFormat = new Intl.DateTimeFormat('en-GB', { timeZone: 'Asia/Baghdad' })
-
 /** A plain date as it stands; of a moment, its day in Baghdad: "02/03/2025". */
 export function formatCustomerDate(value: string | null): string {
   if (!value) return 'غير محدد'
   const moment = value.length === 10 ? null : parseDisplayTime(value)
-  return moment ? dayFormat.format(moment) : value
+  return moment ? baghdadToday(moment).split('-').reverse().join('/') : value
 }

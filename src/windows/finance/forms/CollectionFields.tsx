@@ -1,12 +1,18 @@
 import { DetailRow } from '../../../ui/DetailRow'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
-import { FinanceMoney } from '../FinanceMoney'
+import { Money } from '../../../ui/Money'
 import type { CollectionRequest } from '../financeHandoff'
 import { AmountField } from './fields'
 import type { FormPart } from './formPart'
 
+type CollectionFieldsProps = FormPart & {
+  collection: CollectionRequest
+  /** What is still due on it, as far as that is known. */
+  due: number | undefined
+}
+
 /** Which document is collected; only the amount is open. */
-export function CollectionFields({ collection, ...part }: FormPart & { collection: CollectionRequest }) {
+export function CollectionFields({ collection, due = collection.remaining, ...part }: CollectionFieldsProps) {
   const branch = part.meta.branches.find(({ id }) => String(id) === part.values.branch_id)
   return (
     <>
@@ -16,7 +22,10 @@ export function CollectionFields({ collection, ...part }: FormPart & { collectio
           label={collection.documentKind === 'credit_plan' ? 'الدين المستهدف' : 'الفاتورة المستهدفة'}
           value={<span className="k-ltr">#{collection.invoiceId}</span>}
         />
-        <DetailRow label="المتبقي عند فتح الملف" value={<FinanceMoney amount={collection.remaining} />} />
+        <DetailRow label="المتبقي عند فتح الملف" value={<Money exact amount={collection.remaining} />} />
+        {due !== collection.remaining && (
+          <DetailRow label="المتبقي الآن" value={<Money exact amount={due} className="k-warn" />} />
+        )}
         <DetailRow label="فرع العملية" value={branch?.name ?? '—'} />
         <p className="k-soft flex items-center gap-2 pt-2 text-xs">
           تحصيل مخصص لهذا المستند

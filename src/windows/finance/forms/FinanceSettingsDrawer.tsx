@@ -1,16 +1,15 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { type FinanceMeta, type FinanceSettings, finance } from '../../../api/kestav/finance'
-import { toast } from '../../../state/toasts'
 import { CheckField } from '../../../ui/CheckField'
+import { FailureNote } from '../../../ui/FailureNote'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
-import { failureMessage } from '../../../ui/failures'
 import { SelectField } from '../../../ui/SelectField'
 import { AmountInput } from '../AmountInput'
 import { DrawerSection } from '../DrawerRead'
 import { FinanceDrawer } from '../FinanceDrawer'
 import { FinanceField } from '../FinanceField'
-import { useFinanceWrite } from '../useFinanceWrite'
+import { useFinanceCommand } from '../useFinanceCommand'
 import { NewAccountFields } from './NewAccountFields'
 import { OpeningBalances } from './OpeningBalances'
 import { PeriodClosingPanel } from './PeriodClosingPanel'
@@ -42,44 +41,38 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
   })
   const isEdited = Object.keys(editedPolicy).length + editedMappings.length > 0
   const hasNewAccount = newAccount.trim() !== ''
-  const write = useFinanceWrite({
-    send: async ({ operation, fields }: SettingsCommand) => {
-      setRest({ edits: false, account: false })
-      await finance.command(operation, fields)
-      return operation
-    },
+  const write = useFinanceCommand<SettingsCommand>('finance', {
+    send: ({ key, body: { operation, fields } }) => finance.command(operation, fields, key),
+    success: () => 'تم حفظ الإعدادات',
     // Each button saves its own part: what is typed into the others would go with the drawer.
-    onSaved: (operation) => {
+    onSaved: (_, { operation }) => {
       const edits = isEdited && operation !== 'settings.save'
       const account = hasNewAccount && operation !== 'account.create'
       if (operation === 'account.create') setNewAccount('')
       if (edits || account) setRest({ edits, account })
       else onClose()
     },
-    report: () => toast.success('تم حفظ الإعدادات'),
   })
+  function send(command: SettingsCommand) {
+    setRest({ edits: false, account: false })
+    write.submit(() => command)
+  }
   return (
     <FinanceDrawer
       title="إعدادات الحسابات"
       write={write}
-      submitLabel="حفظ الإعدادات"
+      submitLabel={write.isFrozen ? 'إعادة إرسال نفس الطلب' : 'حفظ الإعدادات'}
       busyLabel="جارٍ الحفظ…"
       disabled={!online || !settings.data}
       touched={isEdited || hasNewAccount}
-      onSubmit={() =>
-        write.mutate({ operation: 'settings.save', fields: { policy: editedPolicy, mappings: editedMappings } })
-      }
+      onSubmit={() => send({ operation: 'settings.save', fields: { policy: editedPolicy, mappings: editedMappings } })}
       onClose={onClose}
     >
       {rest.edits && isEdited && <Rest>بقيت تعديلات لم تُحفظ. اضغط «حفظ الإعدادات».</Rest>}
       <p className="k-soft text-xs">
         السياسات تضبط الاعتماد وحدود المبلغ. تغيير الربط مسموح للحساب بلا رصيد فقط، حتى لا تنفصل أرصدته السابقة.
       </p>
-      {settings.error && (
-        <p className="k-note" data-tone="danger" role="alert">
-          {failureMessage(settings.error)}
-        </p>
-      )}
+      <FailureNote error={settings.error} />
       {Object.entries(POLICY_LABELS).map(([key, label]) => {
         const value = policy[key] ?? savedPolicy(key)
         const change = (next: boolean | number) => setPolicy((now) => ({ ...now, [key]: next }))
@@ -102,11 +95,7 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
               <FinanceField key={mapping.key} label={mapping.name}>
                 <SelectField
                   value={mappings[mapping.key] ?? mapping.account_id}
-                  options={
-                    settings.data?.chart
-                      .filter(({ type }) => type === mapping.type)
-                      .map(({ id, code, name }) => ({ value: id, label: `${code} · ${name}` })) ?? []
-                  }
+                  options={accountsFor(mapping, settings.data?.chart ?? [])}
                   onChange={(account: number) => setMappings((now) => ({ ...now, [mapping.key]: account }))}
                 />
               </FinanceField>
@@ -118,14 +107,22 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
         name={newAccount}
         onName={setNewAccount}
         branchId={meta.branches[0]?.id}
-        disabled={!online || write.isPending}
-        onCommand={write.mutate}
+        disabled={!online || write.locked}
+        onCommand={send}
       />
-      <OpeningBalances disabled={!online || write.isPending} onCommand={write.mutate}>
+      <OpeningBalances disabled={!online || write.locked} onCommand={send}>
         <PeriodClosingPanel online={online} />
       </OpeningBalances>
     </FinanceDrawer>
   )
+}
+
+/** With the account that it has: where that may not be changed, the list may lack it. */
+function accountsFor({ account_id, type }: FinanceSettings['mappings'][number], chart: FinanceSettings['chart']) {
+  const accounts = chart.filter((account) => account.type === type || account.id === account_id)
+  const options = accounts.map(({ id, code, name }) => ({ value: id, label: `${code} · ${name}` }))
+  const isListed = accounts.some(({ id }) => id === account_id)
+  return isListed ? options : [{ value: account_id, label: `حساب #${account_id}` }, ...options]
 }
 
 /** Among the fields that it is about. */

@@ -1,4 +1,4 @@
-import { formatFinanceMoney } from '../financeWords'
+import { formatAmount } from '../../../ui/formatMoney'
 import { AmountField, ChoiceField, DayField } from './fields'
 import type { FormPart } from './formPart'
 
@@ -38,9 +38,9 @@ export function LoanFields(part: FormPart) {
         <DayField {...part} name="first_due" label="أول استحقاق" />
       </div>
       <p className="k-box">
-        صافي التمويل: {formatFinanceMoney(Number(principal) - Number(upfront_fee))}
+        صافي التمويل: {formatAmount(Number(principal) - Number(upfront_fee))}
         <br />
-        إجمالي السداد: {formatFinanceMoney(Number(principal) + Number(interest) + Number(fees))}
+        إجمالي السداد: {formatAmount(Number(principal) + Number(interest) + Number(fees))}
       </p>
     </>
   )

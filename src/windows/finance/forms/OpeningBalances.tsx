@@ -3,12 +3,12 @@ import type { ReactNode } from 'react'
 import { finance, type OpeningBalanceMigration } from '../../../api/kestav/finance'
 import { BusyButton } from '../../../ui/BusyButton'
 import { DetailRow } from '../../../ui/DetailRow'
+import { FailureNote } from '../../../ui/FailureNote'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
-import { failureMessage } from '../../../ui/failures'
+import { formatAmount } from '../../../ui/formatMoney'
+import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
 import { DrawerSection } from '../DrawerRead'
-import { FinanceMoney } from '../FinanceMoney'
-import { formatFinanceMoney } from '../financeWords'
 import type { SettingsPart } from './settingsCommand'
 
 /** The figures with which the company starts its books, approved once. */
@@ -21,11 +21,7 @@ export function OpeningBalances({ children, ...part }: SettingsPart & { children
         راجع الفروقات أولاً. التطبيق يسجل تسوية افتتاحية مرة واحدة ويحفظ العمليات السابقة.
         <FeatureExplainer text="الفواتير وأقساطها تُحسب مرة واحدة. الدين المستقل يُعتمد بمتبقيه فقط، بدون إعادة قبض الدفعات القديمة أو تسجيل أرباح. إذا سبق اعتماد الافتتاحي، يُعرض اعتماد الديون المستقلة فقط؛ لا تُعاد تسوية الصناديق أو الموردين." />
       </p>
-      {error && (
-        <p className="k-note" data-tone="danger" role="alert">
-          {failureMessage(error)}
-        </p>
-      )}
+      <FailureNote error={error} />
       {preview && <Preview preview={preview} {...part} />}
     </DrawerSection>
   )
@@ -47,9 +43,9 @@ function Preview({ preview, disabled, onCommand }: SettingsPart & { preview: Ope
           label={name}
           value={
             <span>
-              <FinanceMoney amount={target} />
+              <Money exact amount={target} />
               <small className="k-faint block">
-                <Sentence text={`فرق: ${formatFinanceMoney(difference)}`} />
+                <Sentence text={`فرق: ${formatAmount(difference)}`} />
               </small>
             </span>
           }

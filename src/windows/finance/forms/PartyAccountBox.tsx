@@ -1,6 +1,6 @@
 import { type UseQueryResult, useQuery } from '@tanstack/react-query'
 import { type FinanceParty, finance } from '../../../api/kestav/finance'
-import { formatFinanceMoney } from '../financeWords'
+import { formatAmount } from '../../../ui/formatMoney'
 import { ChoiceField } from './fields'
 import type { FinanceWriting } from './financeForm'
 import type { FormPart } from './formPart'
@@ -34,7 +34,7 @@ export function PartyAccountBox({ account, ...part }: FormPart & { account: UseQ
   return (
     <div className="k-box grid gap-3">
       <p>
-        المستحق: {formatFinanceMoney(debt)} · الرصيد المقدم: {formatFinanceMoney(credit)}
+        المستحق: {formatAmount(debt)} · الرصيد المقدم: {formatAmount(credit)}
       </p>
       {/* A draft would stay behind, and could be collected once more. */}
       {!voucher && (credit > 0 || applies) && (
@@ -56,7 +56,7 @@ export function PartyAccountBox({ account, ...part }: FormPart & { account: UseQ
             heldLabel={`#${values.allocation_id?.replace('debt:', '')}`}
             options={invoices.map(({ id, number, remaining, type }) => ({
               value: type === 'customer_debt' ? `debt:${id}` : String(id),
-              label: `${number} · متبقٍ ${formatFinanceMoney(remaining)}`,
+              label: `${number} · متبقٍ ${formatAmount(remaining)}`,
             }))}
           />
           <p className="k-faint text-xs">

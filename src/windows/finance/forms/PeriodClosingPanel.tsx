@@ -1,43 +1,47 @@
 import { useState } from 'react'
+import { baghdadToday } from '../../../../shared/baghdadTime'
 import { finance } from '../../../api/kestav/finance'
 import { BusyButton } from '../../../ui/BusyButton'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
-import { failureMessage } from '../../../ui/failures'
 import { MonthField } from '../../../ui/MonthField'
-import { financeToday } from '../financeToday'
-import { useFinanceWrite } from '../useFinanceWrite'
+import { Sentence } from '../../../ui/Sentence'
+import { FormFailure } from '../FinanceDrawer'
+import { useFinanceCommand } from '../useFinanceCommand'
 
 const STEPS = [
   { operation: 'period.close', label: 'إقفال الشهر', done: 'تم إقفال الفترة' },
   { operation: 'period.reopen', label: 'إعادة فتح الشهر', done: 'تم فتح الفترة' },
 ]
 
+type PeriodStep = { step: (typeof STEPS)[number]; month: string; reason: string }
+
 /** Closes a month for every voucher, or opens it again. */
 export function PeriodClosingPanel({ online }: { online: boolean }) {
-  const [month, setMonth] = useState(() => financeToday().slice(0, 7))
+  const [month, setMonth] = useState(() => baghdadToday().slice(0, 7))
   const [reason, setReason] = useState('')
-  const [message, setMessage] = useState('')
-  const write = useFinanceWrite({
-    send: async ({ operation, done }: (typeof STEPS)[number]) => {
+  /** What the last step has done. */
+  const [done, setDone] = useState('')
+  const write = useFinanceCommand<PeriodStep>('finance', {
+    send: ({ key, body: { step, month, reason } }) => {
       const [year, number] = month.split('-').map(Number)
-      await finance.command(operation, { year, month: number, reason })
-      return done
+      return finance.command(step.operation, { year, month: number, reason }, key)
     },
-    onSaved: setMessage,
-    onFailed: (error) => setMessage(failureMessage(error)),
-    report: () => {},
+    onSaved: (_, { step, month }) => setDone(`${step.done} · ${month}`),
   })
+  const open = write.open?.body.step
+  const [pressed, setPressed] = useState<PeriodStep['step'] | null>(null)
   return (
     <section className="k-box mt-2 grid gap-2" aria-label="إقفال الفترة" data-draft-scope>
       <h4 className="flex items-center gap-2 font-semibold">
         إقفال الفترة
         <FeatureExplainer text="إقفال الشهر يمنع الترحيل أو العكس فيه. راجع السندات المعلقة قبل الإقفال، وفتح الفترة مجدداً يتطلب سبباً محفوظاً في سجل العمليات." />
       </h4>
-      <MonthField aria-label="الفترة المالية" value={month} onChange={setMonth} />
+      <MonthField aria-label="الفترة المالية" disabled={write.locked} value={month} onChange={setMonth} />
       <input
         className="k-input"
         aria-label="سبب إقفال أو فتح الفترة"
         placeholder="سبب العملية"
+        disabled={write.locked}
         value={reason}
         onChange={(event) => setReason(event.target.value)}
       />
@@ -46,18 +50,22 @@ export function PeriodClosingPanel({ online }: { online: boolean }) {
           <BusyButton
             key={step.operation}
             className="k-btn"
-            busy={write.isPending && write.variables === step}
-            disabled={write.isPending || !online || !month || !reason.trim()}
+            busy={write.isPending && pressed === step}
+            disabled={write.isPending || !online || !month || !reason.trim() || (open !== undefined && open !== step)}
             onClick={() => {
-              setMessage('')
-              write.mutate(step)
+              setDone('')
+              setPressed(step)
+              write.submit(() => ({ step, month, reason }))
             }}
           >
             {step.label}
           </BusyButton>
         ))}
       </div>
-      <p role="status">{message}</p>
+      <FormFailure error={write.isPending ? null : write.error} says={write.says} />
+      <p role="status">
+        <Sentence text={done} />
+      </p>
     </section>
   )
 }

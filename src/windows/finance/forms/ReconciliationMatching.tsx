@@ -3,41 +3,36 @@ import { useState } from 'react'
 import { finance, type ReconciliationStatement } from '../../../api/kestav/finance'
 import { formatDateTime } from '../../../format'
 import { BusyButton } from '../../../ui/BusyButton'
-import { failureMessage } from '../../../ui/failures'
+import { FailureNote } from '../../../ui/FailureNote'
+import { formatAmount } from '../../../ui/formatMoney'
 import { Sentence } from '../../../ui/Sentence'
 import { DrawerSection } from '../DrawerRead'
 import { FormFailure } from '../FinanceDrawer'
 import { FinanceSelect } from '../FinanceSelect'
 import { FinanceStatusChip } from '../FinanceStatusChip'
-import { formatFinanceMoney } from '../financeWords'
-import { useFinanceWrite } from '../useFinanceWrite'
+import { useFinanceCommand } from '../useFinanceCommand'
 
 type Match = { id: number; line_id: number; ledger_key: string; reason: string }
 
 /** Earlier bank statements, each line beside the movement of the account that it belongs to. */
 export function ReconciliationMatching() {
   const list = useQuery({ queryKey: ['finance', 'reconciliations'], queryFn: finance.reconciliations })
-  const match = useFinanceWrite({
+  const match = useFinanceCommand<Match>('unkeyed', {
     // Every press is a new command: a line that is matched already is refused.
-    send: (body: Match) => finance.command('reconciliation.match', body),
-    report: () => {},
+    send: ({ body }) => finance.command('reconciliation.match', body),
   })
   return (
     <DrawerSection title="الكشوف السابقة والمطابقة اليدوية">
-      {list.error && (
-        <p className="k-note" data-tone="danger" role="alert">
-          {failureMessage(list.error)}
-        </p>
-      )}
+      <FailureNote error={list.error} />
       {list.data?.items.map((statement) => (
         <Statement
           key={statement.id}
           statement={statement}
           busy={match.isPending}
-          onMatch={(line) => match.mutate({ ...line, id: statement.id })}
+          onMatch={(line) => match.submit(() => ({ ...line, id: statement.id }))}
         />
       ))}
-      <FormFailure error={match.error} />
+      <FormFailure error={match.error} says={match.says} />
     </DrawerSection>
   )
 }
@@ -57,7 +52,7 @@ const Statement = ({ statement, busy, onMatch }: StatementProps) => (
       <FinanceStatusChip state={statement.status} />
     </div>
     <p className="k-soft text-xs">
-      <Sentence text={`فرق الرصيد: ${formatFinanceMoney(statement.difference)}`} />
+      <Sentence text={`فرق الرصيد: ${formatAmount(statement.difference)}`} />
     </p>
     {statement.lines.map((line) => (
       <StatementLine key={line.id} {...{ statement, line, busy, onMatch }} />
@@ -80,7 +75,7 @@ function StatementLine({
   return (
     <div className="grid gap-2 py-2" data-draft-scope>
       <span>
-        <Sentence text={`${formatDateTime(line.date)} · ${formatFinanceMoney(line.amount)} · ${line.reference}`} />
+        <Sentence text={`${formatDateTime(line.date)} · ${formatAmount(line.amount)} · ${line.reference}`} />
       </span>
       {line.ledger_key ? (
         <span className="k-good">✓ مطابق</span>

@@ -122,4 +122,10 @@ test('a bank statement is read line by line; empty lines do not count', () => {
     { date: '2026-10-11', amount: '7', reference: '' },
   ])
   expect(() => statementLines('2026-10-10,1\n2026-10-10,2\n\n2026-10-10')).toThrow('تحقق من السطر 3')
+  // A million, or 1 with a reference: only the user can tell.
+  expect(() => statementLines('2026-10-10,-1,000,000,حوالة')).toThrow('وإن كان 000 مرجعاً فابدأه بحرف')
+  expect(statementLines('2026-10-10,500,م123')).toMatchObject([{ amount: '500', reference: 'م123' }])
+  expect(statementLines('2026-10-10\t-1,000,000\tحوالة, فرع 2')).toEqual([
+    { date: '2026-10-10', amount: '-1000000', reference: 'حوالة, فرع 2' },
+  ])
 })

@@ -3,10 +3,10 @@ import { finance } from '../../../api/kestav/finance'
 import { formatDateTime } from '../../../format'
 import { DetailRow } from '../../../ui/DetailRow'
 import { DetailsDrawer } from '../../../ui/DetailsDrawer'
+import { formatAmount } from '../../../ui/formatMoney'
+import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
 import { DrawerRead } from '../DrawerRead'
-import { FinanceMoney } from '../FinanceMoney'
-import { formatFinanceMoney } from '../financeWords'
 import { recordQuery } from '../queries'
 import type { RecordProps } from './FinanceRecordDetails'
 
@@ -18,7 +18,7 @@ export function AccountDetails({ id, active, onClose }: Pick<RecordProps, 'id' |
     <DetailsDrawer open title={account?.name ?? 'تفاصيل العملية'} onClose={onClose}>
       {account ? (
         <>
-          <DetailRow label="الرصيد الحالي" value={<FinanceMoney amount={account.balance} />} />
+          <DetailRow label="الرصيد الحالي" value={<Money exact amount={account.balance} />} />
           {account.movements.map(({ key, date, note, amount, balance_after }) => (
             <div key={key} className="k-detail">
               <span className="min-w-0 whitespace-normal!">
@@ -27,10 +27,10 @@ export function AccountDetails({ id, active, onClose }: Pick<RecordProps, 'id' |
               <span>
                 <span>
                   <span className={amount < 0 ? 'k-bad' : 'k-good'}>
-                    <FinanceMoney amount={amount} />
+                    <Money exact amount={amount} />
                   </span>
                   <small className="k-faint block">
-                    <Sentence text={`رصيد: ${formatFinanceMoney(balance_after)}`} />
+                    <Sentence text={`رصيد: ${formatAmount(balance_after)}`} />
                   </small>
                 </span>
               </span>

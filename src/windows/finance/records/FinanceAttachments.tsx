@@ -4,9 +4,9 @@ import { type FinanceAttachment, finance } from '../../../api/kestav/finance'
 import { bytesOfBase64, downloadFile } from '../../../ui/downloadFile'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { FileButton } from '../../../ui/FileButton'
-import { failureMessage } from '../../../ui/failures'
 import { DrawerSection } from '../DrawerRead'
-import { useFinanceWrite } from '../useFinanceWrite'
+import { FormFailure } from '../FinanceDrawer'
+import { useFinanceCommand } from '../useFinanceCommand'
 
 type FinanceAttachmentsProps = {
   kind: 'voucher' | 'loan'
@@ -17,7 +17,7 @@ type FinanceAttachmentsProps = {
 
 /** Proofs and contracts kept with a record. */
 export function FinanceAttachments({ kind, id, attachments, canUpload }: FinanceAttachmentsProps) {
-  const upload = useFinanceWrite({ send: (file: File) => finance.upload(kind, id, file), report: () => {} })
+  const upload = useFinanceCommand<File>('unkeyed', { send: ({ body: file }) => finance.upload(kind, id, file) })
   const download = useMutation({
     mutationFn: finance.attachment,
     onSuccess: ({ filename, mime, content }) => downloadFile(filename, mime, bytesOfBase64(content)),
@@ -51,7 +51,7 @@ export function FinanceAttachments({ kind, id, attachments, canUpload }: Finance
           disabled={upload.isPending}
           onFile={(file) => {
             download.reset()
-            upload.mutate(file)
+            upload.submit(() => file)
           }}
         >
           <Upload className="i" />
@@ -59,11 +59,7 @@ export function FinanceAttachments({ kind, id, attachments, canUpload }: Finance
         </FileButton>
       )}
       {upload.isPending && <p role="status">جارٍ حفظ المرفق…</p>}
-      {error && (
-        <p className="k-note" data-tone="danger" role="alert">
-          {failureMessage(error)}
-        </p>
-      )}
+      <FormFailure error={error} says={upload.says} />
     </DrawerSection>
   )
 }

@@ -4,11 +4,11 @@ import { formatDateTime } from '../../../format'
 import { DetailRow } from '../../../ui/DetailRow'
 import { DetailsDrawer } from '../../../ui/DetailsDrawer'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
+import { formatAmount } from '../../../ui/formatMoney'
+import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
 import { DrawerRead, DrawerSection } from '../DrawerRead'
-import { FinanceMoney } from '../FinanceMoney'
 import { FinanceStatusChip } from '../FinanceStatusChip'
-import { formatFinanceMoney } from '../financeWords'
 import { printing } from '../printing'
 import { recordQuery } from '../queries'
 import { FinanceAttachments } from './FinanceAttachments'
@@ -68,19 +68,19 @@ function LoanFacts({ loan, onVoucher }: { loan: LoanContract; onVoucher: (id: nu
       <DetailRow label="الحالة" value={<FinanceStatusChip state={loan.status} />} />
       {loan.pending_vouchers?.map(({ id, number, amount }) => (
         <button key={id} type="button" className="k-btn wide my-1" onClick={() => onVoucher(id)}>
-          طلب اعتماد {number} · {formatFinanceMoney(amount)}
+          طلب اعتماد {number} · {formatAmount(amount)}
         </button>
       ))}
-      <DetailRow label="الأصل المتبقي" value={<FinanceMoney amount={loan.remaining_principal} />} />
-      <DetailRow label="الفوائد المتبقية" value={<FinanceMoney amount={loan.remaining_interest} />} />
-      <DetailRow label="الرسوم المتبقية" value={<FinanceMoney amount={loan.remaining_fees} />} />
-      <DetailRow label="الصافي عند التمويل" value={<FinanceMoney amount={loan.received_amount} />} />
+      <DetailRow label="الأصل المتبقي" value={<Money exact amount={loan.remaining_principal} />} />
+      <DetailRow label="الفوائد المتبقية" value={<Money exact amount={loan.remaining_interest} />} />
+      <DetailRow label="الرسوم المتبقية" value={<Money exact amount={loan.remaining_fees} />} />
+      <DetailRow label="الصافي عند التمويل" value={<Money exact amount={loan.received_amount} />} />
       <Schedule loan={loan} />
       {loan.salary_deductions?.map(({ payroll_item_id, amount }) => (
         <DetailRow
           key={payroll_item_id}
           label={`استقطاع مسير راتب #${payroll_item_id}`}
-          value={<FinanceMoney amount={amount} />}
+          value={<Money exact amount={amount} />}
         />
       ))}
       {loan.payments?.map(({ voucher_id, date, principal, interest, fees }) => (
@@ -89,7 +89,7 @@ function LoanFacts({ loan, onVoucher }: { loan: LoanContract; onVoucher: (id: nu
           label={`قسط ${formatDateTime(date)}`}
           value={
             <button type="button" className="k-link" onClick={() => onVoucher(voucher_id)}>
-              <Sentence text={`سند #${voucher_id} · ${formatFinanceMoney(principal + interest + fees)}`} />
+              <Sentence text={`سند #${voucher_id} · ${formatAmount(principal + interest + fees)}`} />
             </button>
           }
         />
@@ -101,7 +101,7 @@ function LoanFacts({ loan, onVoucher }: { loan: LoanContract; onVoucher: (id: nu
 type Parts = Record<'principal' | 'interest' | 'fees', number>
 
 const partsText = ({ principal, interest, fees }: Parts) =>
-  `أصل ${formatFinanceMoney(principal)} · فائدة ${formatFinanceMoney(interest)} · رسوم ${formatFinanceMoney(fees)}`
+  `أصل ${formatAmount(principal)} · فائدة ${formatAmount(interest)} · رسوم ${formatAmount(fees)}`
 
 function Schedule({ loan }: { loan: LoanContract }) {
   return (
@@ -121,7 +121,7 @@ function Schedule({ loan }: { loan: LoanContract }) {
               <FinanceStatusChip state={row.status} />
             </div>
             <small className="k-faint block">{partsText(row)}</small>
-            <small className="k-soft block">المتبقي: {formatFinanceMoney(row.remaining)}</small>
+            <small className="k-soft block">المتبقي: {formatAmount(row.remaining)}</small>
           </li>
         ))}
       </ul>

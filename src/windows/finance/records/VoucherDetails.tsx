@@ -4,11 +4,12 @@ import { formatDateTime } from '../../../format'
 import { DetailRow } from '../../../ui/DetailRow'
 import { DetailsDrawer } from '../../../ui/DetailsDrawer'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
+import { formatAmount } from '../../../ui/formatMoney'
+import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
 import { DrawerRead, DrawerSection } from '../DrawerRead'
-import { FinanceMoney } from '../FinanceMoney'
 import { FinanceStatusChip } from '../FinanceStatusChip'
-import { FinanceActionLabels, FinanceSourceLabels, formatFinanceMoney } from '../financeWords'
+import { FinanceActionLabels, FinanceSourceLabels } from '../financeWords'
 import { printing } from '../printing'
 import { recordQuery } from '../queries'
 import { FinanceAttachments } from './FinanceAttachments'
@@ -79,7 +80,7 @@ function VoucherFacts({ voucher }: { voucher: FinanceVoucher }) {
   return (
     <>
       <DetailRow label="الحالة" value={<FinanceStatusChip state={voucher.status} />} />
-      <DetailRow label="المبلغ" value={<FinanceMoney amount={voucher.amount} />} />
+      <DetailRow label="المبلغ" value={<Money exact amount={voucher.amount} />} />
       <DetailRow label="سبب العملية" value={voucher.category_label} />
       <DetailRow label="الجهة" value={voucher.party_name || '—'} />
       <DetailRow label="الحساب" value={voucher.account_name || '—'} />
@@ -100,9 +101,9 @@ function VoucherFacts({ voucher }: { voucher: FinanceVoucher }) {
               label={<Sentence text={`${FinanceSourceLabels[type] ?? 'مستند مالي'} #${id}`} />}
               value={
                 <span>
-                  <FinanceMoney amount={amount} />
+                  <Money exact amount={amount} />
                   <small className="k-faint block">
-                    قبل: {formatFinanceMoney(before)} · بعد: {formatFinanceMoney(after)}
+                    قبل: {formatAmount(before)} · بعد: {formatAmount(after)}
                   </small>
                 </span>
               }
@@ -118,7 +119,7 @@ function VoucherFacts({ voucher }: { voucher: FinanceVoucher }) {
           }
         >
           {journal.map(({ id, debit, credit, amount }) => (
-            <DetailRow key={id} label={`${debit} ← ${credit}`} value={<FinanceMoney amount={amount} />} />
+            <DetailRow key={id} label={`${debit} ← ${credit}`} value={<Money exact amount={amount} />} />
           ))}
         </DrawerSection>
       )}

@@ -3,12 +3,13 @@ import { finance, type FinanceParty as Statement } from '../../../api/kestav/fin
 import { DetailRow } from '../../../ui/DetailRow'
 import { DetailsDrawer } from '../../../ui/DetailsDrawer'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
+import { formatAmount } from '../../../ui/formatMoney'
+import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
 import { wordLabel } from '../../../ui/wordLabel'
 import { DrawerRead, DrawerSection } from '../DrawerRead'
-import { FinanceMoney } from '../FinanceMoney'
 import type { FinanceParty } from '../financeRecords'
-import { FinanceSourceLabels, FinanceStatusLabels, formatFinanceMoney } from '../financeWords'
+import { FinanceSourceLabels, FinanceStatusLabels } from '../financeWords'
 
 type PartyStatementDialogProps = {
   /** None closes the statement. */
@@ -36,8 +37,8 @@ export function PartyStatementDialog({ party, onClose, onVoucher }: PartyStateme
       }
     >
       {!statement && <DrawerRead read={read} loading="جارٍ تحميل الكشف…" />}
-      <DetailRow label="الدين الحالي" value={<FinanceMoney amount={statement?.debt ?? 0} />} />
-      <DetailRow label="الرصيد المقدم المتاح" value={<FinanceMoney amount={statement?.credit ?? 0} />} />
+      <DetailRow label="الدين الحالي" value={<Money exact amount={statement?.debt} />} />
+      <DetailRow label="الرصيد المقدم المتاح" value={<Money exact amount={statement?.credit} />} />
       {statement && <StatementLists statement={statement} onVoucher={onVoucher} />}
     </DetailsDrawer>
   )
@@ -50,7 +51,7 @@ const StatementLists = ({ statement, onVoucher }: { statement: Statement; onVouc
         <DetailRow
           key={`${type} ${id}`}
           label={<Sentence text={`${FinanceSourceLabels[type] ?? 'مستند'} #${number}`} />}
-          value={<FinanceMoney amount={remaining} />}
+          value={<Money exact amount={remaining} />}
         />
       ))}
       {statement.invoices.length === 0 && <p className="k-faint py-1">لا توجد فواتير مستحقة</p>}
@@ -62,7 +63,7 @@ const StatementLists = ({ statement, onVoucher }: { statement: Statement; onVouc
             <bdi>{number}</bdi> · <bdi>{transaction_date}</bdi> · {category_label}
           </span>
           <span className="whitespace-nowrap">
-            {formatFinanceMoney(amount)} · {wordLabel(FinanceStatusLabels, status)}
+            {formatAmount(amount)} · {wordLabel(FinanceStatusLabels, status)}
           </span>
         </button>
       ))}

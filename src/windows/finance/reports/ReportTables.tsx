@@ -8,11 +8,11 @@ import {
 } from '../../../api/kestav/finance'
 import { DataTable } from '../../../ui/DataTable'
 import { failureMessage } from '../../../ui/failures'
+import { formatAmount } from '../../../ui/formatMoney'
+import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
 import type { TableColumn } from '../../../ui/tableColumn'
 import { wordLabel } from '../../../ui/wordLabel'
-import { FinanceMoney } from '../FinanceMoney'
-import { formatFinanceMoney } from '../financeWords'
 import { trialQuery } from '../queries'
 import { ACTIVITY_LABELS, LEDGER_REPORTS, type LedgerReport } from './reportKinds'
 
@@ -41,7 +41,7 @@ const money = <Row,>(id: string, header: string, amount: (row: Row) => number): 
   id,
   header,
   width: '150px',
-  cell: (row) => <FinanceMoney amount={amount(row)} />,
+  cell: (row) => <Money exact amount={amount(row)} />,
 })
 
 const Summary = ({ text }: { text: string }) => (
@@ -62,7 +62,7 @@ const ledgerColumns: TableColumn<LedgerRow>[] = [
     width: '150px',
     cell: ({ balance }) => (
       <b>
-        <FinanceMoney amount={balance} />
+        <Money exact amount={balance} />
       </b>
     ),
   },
@@ -76,12 +76,12 @@ export function LedgerTable({ kind, from, to }: Period & { kind: LedgerReport })
     <>
       {kind === 'profit' && (
         <Summary
-          text={`الإيراد ${formatFinanceMoney(revenue)} · المصروف ${formatFinanceMoney(expenses)} · صافي الربح ${formatFinanceMoney(profit)}`}
+          text={`الإيراد ${formatAmount(revenue)} · المصروف ${formatAmount(expenses)} · صافي الربح ${formatAmount(profit)}`}
         />
       )}
       {kind === 'balance' && (
         <Summary
-          text={`الأصول ${formatFinanceMoney(assets)} · الالتزامات ${formatFinanceMoney(liabilities)} · الحقوق ${formatFinanceMoney(equity)} · الربح المتراكم ${formatFinanceMoney(profit)}`}
+          text={`الأصول ${formatAmount(assets)} · الالتزامات ${formatAmount(liabilities)} · الحقوق ${formatAmount(equity)} · الربح المتراكم ${formatAmount(profit)}`}
         />
       )}
       <ReportTable
@@ -134,7 +134,7 @@ export function OperationalTable({ kind, from, to }: Period & { kind: Operationa
   })
   return (
     <>
-      <Summary text={`${read.data?.note ?? ''} · الإجمالي ${formatFinanceMoney(read.data?.total ?? 0)}`} />
+      <Summary text={`${read.data?.note ?? ''} · الإجمالي ${formatAmount(read.data?.total ?? 0)}`} />
       <ReportTable
         label="تقرير المستحقات"
         read={read}

@@ -2,8 +2,8 @@ import { Calculator, TrendingDown, TrendingUp } from 'lucide-react'
 import type { CashShift } from '../../../api/kestav/cashShifts'
 import { formatDateTime, formatNumber } from '../../../format'
 import { DetailRow } from '../../../ui/DetailRow'
+import { Money } from '../../../ui/Money'
 import { StatCard } from '../../../ui/StatCard'
-import { FinanceMoney } from '../FinanceMoney'
 import { shiftNumber } from './shiftNumber'
 
 type ShiftFactsProps = {
@@ -17,7 +17,7 @@ export function ShiftFacts({ shift, counted }: ShiftFactsProps) {
   const difference = counted !== null && preview ? counted - preview.expected : shift.variance
   const movement = preview?.net_movement ?? (ledger === null ? null : ledger - opening_ledger)
   const money = (label: string, amount: number | null) => (
-    <DetailRow label={label} value={<FinanceMoney amount={amount} />} />
+    <DetailRow label={label} value={<Money exact amount={amount} />} />
   )
   return (
     <>

@@ -1,8 +1,8 @@
 import type { NamedRef, TreasuryAccount } from '../../../api/kestav/finance'
+import { formatAmount } from '../../../ui/formatMoney'
 import { SelectField } from '../../../ui/SelectField'
 import { TextAreaField, TextField } from '../../../ui/TextField'
 import { FinanceField } from '../FinanceField'
-import { formatFinanceMoney } from '../financeWords'
 import { SignedInput } from '../SignedInput'
 import { useFirstFocus } from '../useFirstFocus'
 
@@ -52,7 +52,7 @@ export function ShiftForm({ isOpening, values, boxes, branches, disabled, onChan
               placeholder="اختر الصندوق"
               options={boxes.map(({ id, name, balance }) => ({
                 value: id,
-                label: `${name} · ${formatFinanceMoney(balance)}`,
+                label: `${name} · ${formatAmount(balance)}`,
               }))}
               onChange={(account) => onChange({ account })}
             />

@@ -65,6 +65,7 @@ function CustomerFile({ customer, dialog, onDialog }: DialogProps & { customer: 
   return (
     <>
       <Figures
+        exact
         figures={[
           { label: 'الدين الحالي', amount: debt },
           { label: 'الأقساط المتأخرة', amount: overdue, warning: overdue > 0 },

@@ -12,8 +12,8 @@ import { usePermission } from '../../../../state/session'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { DetailRow } from '../../../../ui/DetailRow'
 import { FeatureExplainer } from '../../../../ui/FeatureExplainer'
+import { Money } from '../../../../ui/Money'
 import { Sentence } from '../../../../ui/Sentence'
-import { FinanceMoney } from '../../FinanceMoney'
 import { collect } from '../handoffs'
 import { receivablesQuery } from '../queries'
 import { DocumentCard, dayOf } from './DocumentCard'
@@ -60,9 +60,9 @@ function Summary({ customerId, summary, as_of }: { customerId: number } & Pick<R
       <p className="k-faint text-xs">
         <Sentence text={`كما في ${formatDateTime(as_of)}`} />
       </p>
-      <DetailRow label="أصل المستندات" value={<FinanceMoney amount={summary.total} />} />
-      <DetailRow label="التسديد المحتسب" value={<FinanceMoney amount={summary.paid} />} />
-      <DetailRow label="المتبقي الحالي" value={<FinanceMoney amount={summary.remaining} />} />
+      <DetailRow label="أصل المستندات" value={<Money exact amount={summary.total} />} />
+      <DetailRow label="التسديد المحتسب" value={<Money exact amount={summary.paid} />} />
+      <DetailRow label="المتبقي الحالي" value={<Money exact amount={summary.remaining} />} />
     </section>
   )
 }
@@ -77,9 +77,9 @@ function Receivable({ customer, document }: { customer: CustomerRecord; document
       title={kind === 'invoice' ? `فاتورة #${id}` : description || 'دين مستقل'}
       date={dayOf(date)}
       facts={[
-        ['الأصل', <FinanceMoney key="total" amount={total} />],
-        ['التسديد المحتسب', <FinanceMoney key="paid" amount={paid} />],
-        ['المتبقي', <FinanceMoney key="remaining" amount={remaining} />],
+        ['الأصل', <Money exact key="total" amount={total} />],
+        ['التسديد المحتسب', <Money exact key="paid" amount={paid} />],
+        ['المتبقي', <Money exact key="remaining" amount={remaining} />],
       ]}
     >
       {seesFinance && mayCreate && remaining > 0 && (

@@ -1,7 +1,7 @@
 import type { AccountHistoryRow, CustomerMovement } from '../../../../api/kestav/customers'
+import { Money } from '../../../../ui/Money'
 import { Sentence } from '../../../../ui/Sentence'
 import type { TableColumn } from '../../../../ui/tableColumn'
-import { FinanceMoney } from '../../FinanceMoney'
 import { formatCustomerDate } from '../customerWords'
 
 /** Vouchers, payments and debts are numbered apart from each other. */
@@ -19,7 +19,7 @@ export function movementColumns(historical: boolean, { isOpenable, onOpen }: Doc
     id,
     header,
     width: '124px',
-    cell: (row) => <FinanceMoney amount={value(row)} />,
+    cell: (row) => <Money exact amount={value(row)} />,
   })
   const columns: (TableColumn<MovementRow> | false)[] = [
     {
@@ -55,7 +55,7 @@ export function movementColumns(historical: boolean, { isOpenable, onOpen }: Doc
       id: 'cash',
       header: 'حركة النقد',
       width: '124px',
-      cell: ({ cash }) => <FinanceMoney amount={cash} none="غير محدد" />,
+      cell: ({ cash }) => <Money exact amount={cash} none="غير محدد" />,
     },
     amount('debt', 'تغير الدين', (row) => row.debt_change),
     amount('advance', 'تغير المقدم', (row) => row.advance_change),
@@ -63,7 +63,7 @@ export function movementColumns(historical: boolean, { isOpenable, onOpen }: Doc
       id: 'balance',
       header: 'رصيد نهاية اليوم',
       width: '130px',
-      cell: ({ net_balance = null }) => <FinanceMoney amount={net_balance && Math.round(net_balance)} />,
+      cell: ({ net_balance = null }) => <Money exact amount={net_balance && Math.round(net_balance)} />,
     },
   ]
   return columns.filter((column) => column !== false)

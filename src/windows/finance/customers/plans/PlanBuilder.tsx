@@ -1,5 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
+import { baghdadToday } from '../../../../../shared/baghdadTime'
 import { customers, type InstalmentPlan, type InstalmentPlanRequest } from '../../../../api/kestav/customers'
 import { formatNumber } from '../../../../format'
 import { DateField } from '../../../../ui/DateField'
@@ -7,8 +8,6 @@ import { LabeledField } from '../../../../ui/LabeledField'
 import { NumberInput } from '../../../../ui/NumberInput'
 import { SelectField } from '../../../../ui/SelectField'
 import { TextField } from '../../../../ui/TextField'
-import { useWrite } from '../../../../ui/useWrite'
-import { financeToday } from '../../financeToday'
 import { generateInstalmentSchedule } from '../../instalmentSchedule'
 import { Figures } from '../Figures'
 import { afterCommand, planKey } from '../queries'
@@ -70,12 +69,20 @@ type PlanBuilderProps = {
 export function PlanBuilder({ customerId, target, onClose, onSaved, ...props }: PlanBuilderProps) {
   const { source: latest, ...reloading } = props
   const client = useQueryClient()
-  const command = useCustomerCommand<InstalmentPlanRequest>()
-  /** Of the last attempt. While its end is not known, the source may already show what it has done. */
-  const [sent, setSent] = useState(latest)
-  const source = command.frozen ? sent : latest
+  const save = useCustomerCommand<{ request: InstalmentPlanRequest; source: PlanSource }, InstalmentPlan>({
+    send: ({ key, body }) => send(customerId, target, body.request, key),
+    success: () =>
+      isDebt ? 'تم تسجيل الدين وربطه بالذمم والرصيد الافتتاحي' : 'تم حفظ جدول الأقساط دون تغيير الدين أو النقد',
+    onSaved: (plan) => {
+      client.setQueryData(planKey(customerId, plan.id), plan)
+      onSaved(plan)
+    },
+    refreshes: afterCommand('finance', 'reports', 'orders'),
+  })
+  // While it is open how the last attempt ended, the latest source may already show what it has done.
+  const source = save.open?.body.source ?? latest
   const [initial] = useState((): PlanFields => {
-    return { count: 3, first: financeToday(), interval: 'monthly', reason: '', amount: 0, reference: '' }
+    return { count: 3, first: baghdadToday(), interval: 'monthly', reason: '', amount: 0, reference: '' }
   })
   const [fields, setFields] = useState(initial)
   const change = (edit: Partial<PlanFields>) => setFields((now) => ({ ...now, ...edit }))
@@ -83,21 +90,6 @@ export function PlanBuilder({ customerId, target, onClose, onSaved, ...props }: 
   const { count, first, interval, amount } = fields
   const free = freeAmount(source, isDebt, amount)
   const preview = generateInstalmentSchedule(free, count, first, interval)
-
-  const save = useWrite({
-    send: () => {
-      setSent(source)
-      return command.send(planRequest(source, target, fields), (body, key) => send(customerId, target, body, key))
-    },
-    success: () =>
-      isDebt ? 'تم تسجيل الدين وربطه بالذمم والرصيد الافتتاحي' : 'تم حفظ جدول الأقساط دون تغيير الدين أو النقد',
-    report: (_, plan) => {
-      client.setQueryData(planKey(customerId, plan.id), plan)
-      onSaved(plan)
-    },
-    refreshes: afterCommand('finance', 'reports', 'orders'),
-    failureInForm: true,
-  })
   const isTooMany = preview.length === 0 || source.fixed.length + preview.length > MOST_INSTALMENTS
   return (
     <PlanDialog
@@ -106,7 +98,6 @@ export function PlanBuilder({ customerId, target, onClose, onSaved, ...props }: 
       explainer={{ label: 'شرح تقسيم الأقساط', text: isDebt ? EXPLAIN_DEBT : EXPLAIN_DIVISION }}
       closeLabel="إغلاق تقسيم الأقساط"
       save={save}
-      isFrozen={command.frozen !== null}
       isChanged={JSON.stringify(fields) !== JSON.stringify(initial)}
       isReady={isPlanReady(source, target, fields, preview)}
       saveLabel={WORDS[target.kind].save}
@@ -116,9 +107,10 @@ export function PlanBuilder({ customerId, target, onClose, onSaved, ...props }: 
         close: { message: 'إغلاق النافذة يلغي التقسيم غير المحفوظ.', confirmLabel: 'إغلاق دون حفظ' },
       }}
       {...reloading}
+      onSubmit={() => save.submit(() => ({ request: planRequest(source, target, fields), source }))}
       onClose={onClose}
     >
-      {(isBusy, before) => (
+      {({ isBusy, before }) => (
         <>
           <Figures
             className="full"

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { ConnectionStore } from '../../../../state/connection'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { FeatureExplainer } from '../../../../ui/FeatureExplainer'
+import type { FormWrite } from '../../../../ui/FormDialog'
 import { FormModal } from '../../../../ui/FormModal'
 import { useSubmitKey } from '../../../../ui/useSubmitKey'
 import { type UnsavedQuestion, useUnsavedQuestion } from '../../../../ui/useUnsavedQuestion'
@@ -12,32 +13,33 @@ type PlanDialogProps = {
   subtitle: string
   explainer: { label: string; text: string }
   closeLabel: string
-  save: { isPending: boolean; error: unknown; mutate: () => void }
-  /** A save whose answer was lost: only the same one can follow. */
-  isFrozen: boolean
+  save: FormWrite & { isFrozen: boolean }
   isReloading: boolean
   isChanged: boolean
   isReady: boolean
   saveLabel: string
   reloadLabel: string
   questions: { reload: UnsavedQuestion; close: UnsavedQuestion }
+  onSubmit: () => void
   onReload: () => void
   onClose: () => void
-  children: (
-    /** Nothing can be changed now. */ isBusy: boolean,
-    /** Runs the action, after a question if something would be lost. */ before: ReturnType<
-      typeof useUnsavedQuestion
-    >['before'],
-  ) => ReactNode
+  children: (form: PlanForm) => ReactNode
+}
+
+type PlanForm = {
+  /** Nothing can be changed now. */
+  isBusy: boolean
+  /** Runs the action, after a question if something would be lost. */
+  before: ReturnType<typeof useUnsavedQuestion>['before']
 }
 
 /** The frame of the dialogs that work on a customer's instalments. */
-export function PlanDialog({ save, isFrozen, isReloading, isChanged, isReady, questions, ...props }: PlanDialogProps) {
+export function PlanDialog({ save, isReloading, isChanged, isReady, questions, ...props }: PlanDialogProps) {
   const online = ConnectionStore((s) => s.status === 'online')
   const unsaved = useUnsavedQuestion(isChanged)
-  const isBusy = save.isPending || isFrozen || isReloading
-  const canSave = online && !save.isPending && !isReloading && (isReady || isFrozen)
-  const submit = () => canSave && save.mutate()
+  const isBusy = save.locked === true || isReloading
+  const canSave = online && !save.isPending && !isReloading && (isReady || save.isFrozen)
+  const submit = () => canSave && props.onSubmit()
   useSubmitKey(submit)
   return (
     <>
@@ -68,17 +70,14 @@ export function PlanDialog({ save, isFrozen, isReloading, isChanged, isReady, qu
               disabled={!canSave}
               onClick={submit}
             >
-              {isFrozen ? 'إعادة محاولة نفس الحفظ' : props.saveLabel}
+              {save.isFrozen ? 'إعادة محاولة نفس الحفظ' : props.saveLabel}
             </BusyButton>
           </>
         }
       >
-        {props.children(isBusy, unsaved.before)}
+        {props.children({ isBusy, before: unsaved.before })}
         <div className="full grid gap-2 empty:hidden">
-          <FormFailure
-            error={save.error}
-            outcomeOpen="نتيجة الحفظ غير مؤكدة؛ أعد نفس الحفظ. بعد إعادة تشغيل البرنامج راجع طلبات الحفظ المحفوظة في صفحة العملاء."
-          />
+          <FormFailure error={save.error} says={save.says} />
         </div>
       </FormModal>
       {unsaved.dialog}

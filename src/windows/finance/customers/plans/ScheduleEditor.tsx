@@ -8,13 +8,20 @@ import { formatMoney } from '../../../../ui/formatMoney'
 import { Money } from '../../../../ui/Money'
 import { NumberInput } from '../../../../ui/NumberInput'
 import { TextAreaField } from '../../../../ui/TextField'
-import { useWrite } from '../../../../ui/useWrite'
 import { Figures } from '../Figures'
 import { afterCommand, planKey } from '../queries'
 import { useCustomerCommand } from '../useCustomerCommand'
 import { PlanDialog } from './PlanDialog'
 import { ScheduleHistory } from './ScheduleHistory'
-import { isPaidInFull, isRescheduled, isScheduleValid, rowsTotal, type ScheduleRow, scheduleRows } from './scheduleRows'
+import {
+  isPaidInFull,
+  isRescheduled,
+  isScheduleValid,
+  rowProblem,
+  rowsTotal,
+  type ScheduleRow,
+  scheduleRows,
+} from './scheduleRows'
 
 type ScheduleEditorProps = {
   loaded: InstalmentPlan
@@ -33,24 +40,20 @@ export function ScheduleEditor({ loaded, onDivide, ...props }: ScheduleEditorPro
   const [rows, setRows] = useState(() => scheduleRows(loaded))
   const [reason, setReason] = useState('')
 
-  const command = useCustomerCommand<RescheduleRequest>()
-  const save = useWrite({
-    send: () =>
-      command.send({ revision: plan.revision, reason, installments: rows }, (body, key) =>
-        customers.reschedule(plan.customer_id, plan.id, body, key),
-      ),
+  const save = useCustomerCommand<RescheduleRequest, InstalmentPlan>({
+    send: ({ key, body }) => customers.reschedule(plan.customer_id, plan.id, body, key),
     success: () => 'تم حفظ جدولة الأقساط دون تغيير أصل الدين أو المدفوع',
-    report: (_, saved) => {
+    onSaved: (saved) => {
       client.setQueryData(planKey(saved.customer_id, saved.id), saved)
       setPlan(saved)
       setRows(scheduleRows(saved))
       setReason('')
     },
     refreshes: afterCommand('finance', 'reports'),
-    failureInForm: true,
   })
   const isChanged = isRescheduled(plan, rows) || reason.trim() !== ''
   const total = rowsTotal(rows)
+  const problem = rowProblem(plan, rows)
   return (
     <PlanDialog
       title={`جدولة الأقساط #${plan.id}`}
@@ -61,7 +64,6 @@ export function ScheduleEditor({ loaded, onDivide, ...props }: ScheduleEditorPro
       }}
       closeLabel="إغلاق الجدولة"
       save={save}
-      isFrozen={command.frozen !== null}
       isChanged={isChanged}
       isReady={reason.trim().length >= 3 && isScheduleValid(plan, rows)}
       saveLabel="حفظ الجدولة"
@@ -71,8 +73,9 @@ export function ScheduleEditor({ loaded, onDivide, ...props }: ScheduleEditorPro
         close: { message: 'إغلاق النافذة يلغي التعديلات التي لم تحفظ.', confirmLabel: 'إغلاق دون حفظ' },
       }}
       {...props}
+      onSubmit={() => save.submit(() => ({ revision: plan.revision, reason, installments: rows }))}
     >
-      {(isBusy) => (
+      {({ isBusy }) => (
         <>
           <Figures
             className="full"
@@ -100,6 +103,11 @@ export function ScheduleEditor({ loaded, onDivide, ...props }: ScheduleEditorPro
           <p className={total === plan.total ? 'full' : 'full k-bad'} role={total === plan.total ? undefined : 'alert'}>
             مجموع الجدول: {formatMoney(total)} · المطلوب: {formatMoney(plan.total)}
           </p>
+          {problem && (
+            <p className="full k-bad" role="alert">
+              {problem}
+            </p>
+          )}
           <TextAreaField
             wide
             label="سبب إعادة الجدولة"

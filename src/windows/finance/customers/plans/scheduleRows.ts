@@ -12,6 +12,13 @@ export const rowsTotal = (rows: readonly ScheduleRow[]): number => rows.reduce((
 export const isRescheduled = (plan: InstalmentPlan, rows: readonly ScheduleRow[]): boolean =>
   JSON.stringify(scheduleRows(plan)) !== JSON.stringify(rows)
 
+/** What is wrong with a row, where the table's sum doesn't tell. */
+export function rowProblem(plan: InstalmentPlan, rows: readonly ScheduleRow[]): string | null {
+  if (rows.some(({ date }) => !date)) return 'أكمل تاريخ كل قسط.'
+  const isBelowPaid = plan.installments.some(({ paid }, place) => (rows[place]?.total ?? 0) < paid)
+  return isBelowPaid ? 'قيمة القسط لا تقل عن المدفوع منه.' : null
+}
+
 /** Whether the rows may take the place of the plan's instalments: the same debt, and nothing below what is paid. */
 export function isScheduleValid(plan: InstalmentPlan, rows: readonly ScheduleRow[]): boolean {
   const isRowValid = ({ id, date, total }: ScheduleRow) => {

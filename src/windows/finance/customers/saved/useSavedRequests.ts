@@ -1,20 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { customers } from '../../../../api/kestav/customers'
-import { SessionStore } from '../../../../state/session'
+import { SessionStore, sessionFingerprint } from '../../../../state/session'
 import { OwnCommandsStore } from '../useCustomerCommand'
 
 const POLL_MS = 5_000
 
 /** Requests that another run of the application, or a form that was closed, has left without a known end. */
 export function useSavedRequests(active: boolean) {
-  const identity = SessionStore(({ session }) =>
-    session
-      ? [
-          ...[session.tenant.slug, session.tenant.id, session.user.id, session.branch?.id, session.branch_scope],
-          session.permissions.join(','),
-        ].join(':')
-      : '',
-  )
+  const identity = SessionStore((s) => sessionFingerprint(s.session))
   const own = OwnCommandsStore((s) => s.keys)
   const read = useQuery({
     queryKey: ['customer-recovery', identity],

@@ -1,14 +1,13 @@
-import { Download, Plus } from 'lucide-react'
-import type { ComponentProps } from 'react'
-import type { TreasuryAccount } from '../../api/kestav/finance'
-import { BusyButton } from '../../ui/BusyButton'
-import { DateField } from '../../ui/DateField'
-import { FilterPopover } from '../../ui/FilterPopover'
-import { LabeledField } from '../../ui/LabeledField'
-import { SearchField } from '../../ui/SearchField'
-import { SelectField } from '../../ui/SelectField'
-import type { FinanceForm, FinanceRights, FinanceTab } from './financeRecords'
-import { FinanceStatusLabels, VoucherKindLabels } from './financeWords'
+import { Plus } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { TreasuryAccount } from '../../../api/kestav/finance'
+import { DateField } from '../../../ui/DateField'
+import { FilterPopover } from '../../../ui/FilterPopover'
+import { LabeledField } from '../../../ui/LabeledField'
+import { SearchField } from '../../../ui/SearchField'
+import { SelectField } from '../../../ui/SelectField'
+import { FinanceStatusLabels, VoucherKindLabels } from '../financeWords'
+import { type FinanceListProps, type ListFilters, NO_FILTERS } from './financeView'
 
 const VOUCHER_STATES = ['draft', 'pending', 'posted', 'reversed', 'rejected', 'cancelled']
 const KINDS = Object.entries(VoucherKindLabels).map(([value, label]) => ({ value, label }))
@@ -33,30 +32,18 @@ const choicesOf = (accounts: TreasuryAccount[]) =>
     },
   ] as const
 
-type ListFilters = {
-  status: string
-  date_from: string
-  date_to: string
-  treasury_account_id: string
-  kind: string
-}
-
-export const NO_FILTERS: ListFilters = { status: '', date_from: '', date_to: '', treasury_account_id: '', kind: '' }
-
 type FinanceToolbarProps = {
-  tab: FinanceTab
-  searchField: Pick<ComponentProps<typeof SearchField>, 'value' | 'onChange'>
-  filters: ListFilters
-  onFilter: (change: Partial<ListFilters>) => void
-  accounts: TreasuryAccount[]
-  can: FinanceRights
-  online: boolean
-  exporting: boolean
-  onExport: () => void
-  onCreate: (form: FinanceForm) => void
+  view: FinanceListProps['view']
+  /** Those by which vouchers can be chosen; other lists have no such choices. */
+  accounts?: TreasuryAccount[]
+  /** The buttons. */
+  children?: ReactNode
 }
 
-export function FinanceToolbar({ tab, searchField, filters, onFilter, accounts, can, ...props }: FinanceToolbarProps) {
+/** Search, dates and choices above a list. */
+export function FinanceToolbar({ view, accounts, children }: FinanceToolbarProps) {
+  const { filters } = view
+  const onFilter = (change: Partial<ListFilters>) => view.narrow({ filters: { ...filters, ...change } })
   const date = (name: 'date_from' | 'date_to') => ({
     value: filters[name],
     onChange: (value: string) => onFilter({ [name]: value }),
@@ -65,11 +52,11 @@ export function FinanceToolbar({ tab, searchField, filters, onFilter, accounts, 
     ...{ options, placeholder: all, value: filters[name] },
     onChange: (value: string) => onFilter({ [name]: value }),
   })
-  const choices = tab === 'vouchers' ? choicesOf(accounts) : []
-  const shown = tab === 'vouchers' ? filters : { from: filters.date_from, to: filters.date_to }
+  const choices = accounts ? choicesOf(accounts) : []
+  const shown = accounts ? filters : { from: filters.date_from, to: filters.date_to }
   return (
     <div className="k-toolbar flex-nowrap!" data-nontransactional>
-      <SearchField className="min-w-32! basis-0!" {...searchField} placeholder="ابحث بالسند أو الجهة…" />
+      <SearchField className="min-w-32! basis-0!" {...view.searchField} placeholder="ابحث بالسند أو الجهة…" />
       <span className="contents max-[1000px]:hidden">
         {DATES.map(({ name, label }) => (
           <DateField key={name} aria-label={label} title={label} className="h-9 w-auto flex-none" {...date(name)} />
@@ -97,35 +84,12 @@ export function FinanceToolbar({ tab, searchField, filters, onFilter, accounts, 
           ))}
         </FilterPopover>
       </span>
-      {tab === 'vouchers' && (
-        <>
-          {can('print') && (
-            <BusyButton
-              className="k-btn"
-              aria-label="تصدير السندات المطابقة للفلاتر"
-              title="تصدير السندات المطابقة للفلاتر"
-              busy={props.exporting}
-              busyLabel=""
-              disabled={!props.online}
-              onClick={props.onExport}
-            >
-              <Download className="i" />
-            </BusyButton>
-          )}
-          {can('create') && <Create label="سند جديد" onClick={() => props.onCreate({ mode: 'voucher' })} />}
-        </>
-      )}
-      {tab === 'loans' && can('create') && can('loans') && (
-        <Create label="عقد جديد" onClick={() => props.onCreate({ mode: 'loan' })} />
-      )}
-      {tab === 'accounts' && can('reconcile') && (
-        <Create label="مطابقة كشف مصرفي" onClick={() => props.onCreate({ mode: 'reconciliation' })} />
-      )}
+      {children}
     </div>
   )
 }
 
-const Create = ({ label, onClick }: { label: string; onClick: () => void }) => (
+export const CreateButton = ({ label, onClick }: { label: string; onClick: () => void }) => (
   <button type="button" className="k-btn primary" onClick={onClick}>
     <Plus className="i" />
     {label}
