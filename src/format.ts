@@ -1,3 +1,4 @@
+import { baghdadClock, baghdadToday } from '../shared/baghdadTime'
 import { TimeFormatStore } from './state/timeFormat'
 
 const numbers = new Intl.NumberFormat('en-US', { maximumFractionDigits: 3 })
@@ -23,37 +24,17 @@ function parseIsoTime(text: string): Date | null {
   return new Date(`${date}T${time}${zone.toUpperCase().replace(/^([+-]\d{2})(\d{2})$/, '$1:$2')}`)
 }
 
-const baghdad = new Intl.DateTimeFormat('en-US', {
-  timeZone: 'Asia/Baghdad',
-  year: 'numeric',
-  month: '2-digit',
-  day: '2-digit',
-  hour: '2-digit',
-  minute: '2-digit',
-  // Not hour12: false, which writes midnight as 24:05 in some locales.
-  hourCycle: 'h23',
-})
-
-function baghdadTime(date: Date) {
-  const { year, month, day, hour, minute } = Object.fromEntries(
-    baghdad.formatToParts(date).map(({ type, value }) => [type, value]),
-  )
-  return { date: `${year}-${month}-${day}`, hour: Number(hour), minute: String(minute) }
-}
-
 /** In the company's 12- or 24-hour form. */
-function clockText(hour: number, minute: string): string {
-  const twoDigits = (value: number) => String(value).padStart(2, '0')
-  if (TimeFormatStore.getState().format === '24') return `${twoDigits(hour)}:${minute}`
-  return `${twoDigits(hour % 12 || 12)}:${minute} ${hour < 12 ? 'ص' : 'م'}`
+function clockText(clock: string): string {
+  if (TimeFormatStore.getState().format === '24') return clock
+  const hour = Number(clock.slice(0, 2))
+  return `${String(hour % 12 || 12).padStart(2, '0')}${clock.slice(2)} ${hour < 12 ? 'ص' : 'م'}`
 }
 
 /** The clock time in Baghdad. */
 export function formatTime(value: DisplayTime): string {
   const date = parseDisplayTime(value)
-  if (!date) return String(value)
-  const { hour, minute } = baghdadTime(date)
-  return clockText(hour, minute)
+  return date ? clockText(baghdadClock(date)) : String(value)
 }
 
 /** Date and clock time in Baghdad; a plain date or any other text stays as it is. */
@@ -61,14 +42,12 @@ export function formatDateTime(value: DisplayTime | null | undefined): string {
   if (value === null || value === undefined || value === '') return '—'
   if (typeof value === 'string' && !/^\d{4}-\d{2}-\d{2}[T ]\d{2}:\d{2}/.test(value)) return value
   const instant = parseDisplayTime(value)
-  if (!instant) return String(value)
-  const { date, hour, minute } = baghdadTime(instant)
-  return `${date} ${clockText(hour, minute)}`
+  return instant ? `${baghdadToday(instant)} ${clockText(baghdadClock(instant))}` : String(value)
 }
 
 /** A wall-clock text "HH:MM" or "HH:MM:SS" in the company's form, without any change of zone. */
 export function formatClock(text: string): string {
   const [, hour, minute] = /^(\d{2}):(\d{2})(?::\d{2})?$/.exec(text) ?? []
   if (hour === undefined || minute === undefined || Number(hour) > 23 || Number(minute) > 59) return text
-  return clockText(Number(hour), minute)
+  return clockText(`${hour}:${minute}`)
 }

@@ -71,6 +71,12 @@ function errorKindForStatus(status: number | undefined): ApiErrorKind {
 /** Texts without Arabic letters are meant for developers. */
 const isForUsers = (text: string) => /[\u0600-\u06ff]/.test(text)
 
+/** What the host or the system says about a failure, where the user can read it; otherwise the given text. */
+export function messageForUsers(failure: unknown, otherwise: string): string {
+  const text = failure instanceof Error ? failure.message : String(failure)
+  return isForUsers(text) ? text : otherwise
+}
+
 /** What a failure's body says to the user. */
 function serverErrorMessage(body: unknown): { message?: string; code?: string } {
   if (typeof body !== 'object' || body === null) return {}

@@ -1,3 +1,5 @@
+import type { QueryClient } from '@tanstack/react-query'
+
 /**
  * The first word of every cache key: what belongs to one area of the server is refreshed together. A family that isn't
  * listed here can't be refreshed by mistake of a letter.
@@ -31,3 +33,7 @@ export type QueryFamily =
   | 'storeSettings'
   | 'suppliers'
   | 'workspace'
+
+/** Reads again what is shown of these families, and the rest when it is next shown. It never fails. */
+export const refresh = (client: QueryClient, families: readonly QueryFamily[]): Promise<unknown> =>
+  Promise.all(families.map((family) => client.invalidateQueries({ queryKey: [family] })))

@@ -38,6 +38,31 @@ test('a closed window loads its list once and catches up when it is shown again'
   stop()
 })
 
+test('a read that goes on failing is asked for more and more rarely, a slow report not at all', async () => {
+  const client = createQueryClient()
+  let answer: () => string = () => {
+    throw new KestavApiError('timeout')
+  }
+  const pausesOf = async (queryKey: string[], times: number) => {
+    const query = client.getQueryCache().build(client, { queryKey, queryFn: async () => answer(), retry: false })
+    const pauses = []
+    for (let time = 0; time < times; time += 1) {
+      await query.fetch().catch(() => {})
+      pauses.push(refreshWhile(false).refetchInterval(query))
+    }
+    return pauses
+  }
+  expect(await pausesOf(['orders'], 6)).toEqual([10_000, 20_000, 40_000, 80_000, 120_000, 120_000])
+  expect(await pausesOf(['reports', 'dashboard'], 1)).toEqual([false])
+  answer = () => 'orders'
+  expect(await pausesOf(['orders'], 1)).toEqual([false])
+  answer = () => {
+    throw new KestavApiError('server')
+  }
+  expect(await pausesOf(['orders'], 2)).toEqual([10_000, 20_000])
+  expect(await pausesOf(['reports', 'dashboard'], 1)).toEqual([10_000])
+})
+
 test('coming back to the application fetches what has grown old', async () => {
   vi.resetModules()
   const window = new EventTarget()

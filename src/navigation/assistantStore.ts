@@ -1,9 +1,9 @@
 import { create } from 'zustand'
 import { DEFAULT_LOCAL_ASSISTANT, type LocalAssistantSettings } from '../../shared/localAssistant'
-import { SessionStore } from '../state/session'
+import { SessionStore, sessionFingerprint } from '../state/session'
 import type { DraftFields, DraftKind } from './assistantDrafts'
 import type { NavigationTarget } from './navigationTarget'
-import { sessionFingerprint, WorkspaceStore } from './workspaceStore'
+import { WorkspaceStore } from './workspaceStore'
 
 /** A tool's result, kept with the answer that it served. */
 export type ToolSource = { name: string; title: string; at: string; data: unknown; arguments: unknown }

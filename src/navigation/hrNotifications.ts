@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { hr } from '../api/kestav/hr'
 import { ConnectionStore } from '../state/connection'
-import { SessionStore } from '../state/session'
+import { SessionStore, sessionFingerprint } from '../state/session'
 
 const POLL_MS = 60_000
 
@@ -10,15 +10,7 @@ export function useHrNotifications(enabled = true, poll = true) {
   const session = SessionStore((s) => s.session)
   const online = ConnectionStore((s) => s.status === 'online')
   const permissions = session?.permissions ?? []
-  const identity = JSON.stringify([
-    session?.tenant.id ?? null,
-    session?.tenant.slug ?? null,
-    session?.user.id ?? null,
-    session?.branch?.id ?? null,
-    session?.branch_scope ?? null,
-    permissions,
-    session?.hr_scope_revision ?? null,
-  ])
+  const identity = `${sessionFingerprint(session)}${session?.hr_scope_revision ?? ''}`
   const query = useQuery({
     queryKey: ['hr', 'notifications', identity],
     queryFn: () => hr.notifications(),

@@ -1,7 +1,9 @@
 import { BellOff, CircleCheck, Info, TriangleAlert } from 'lucide-react'
 import { formatTime } from '../format'
 import { HrTargetStore } from '../navigation/hrTarget'
+import { canOpenWindow } from '../navigation/windowAccess'
 import { type NotificationItem, NotificationStore } from '../state/notifications'
+import { SessionStore } from '../state/session'
 import { ShellPanelStore } from '../state/shellPanels'
 import { useTimeFormat } from '../state/timeFormat'
 import { WindowStore } from '../state/windows'
@@ -49,6 +51,9 @@ function Notice({ item }: { item: NotificationItem }) {
   const { tone, title, body, at, read, windowTarget, orderId, target } = item
   const { icon: ToneIcon, color } = NOTIFICATION_TONES[tone]
 
+  // A right may have gone since, or belong to a colleague only.
+  const leadsOn = SessionStore(({ session }) => windowTarget !== undefined && canOpenWindow(windowTarget, session))
+
   function openWindow(id: NonNullable<typeof windowTarget>) {
     WindowStore.getState().open(id)
     ShellPanelStore.getState().closePanel()
@@ -66,7 +71,7 @@ function Notice({ item }: { item: NotificationItem }) {
       <p>
         <Sentence text={body} />
       </p>
-      {windowTarget && (
+      {windowTarget && leadsOn && (
         <button
           type="button"
           className="k-link"

@@ -1,6 +1,6 @@
 import { HardDriveDownload } from 'lucide-react'
 import type { SnapshotStatus } from '../../shared/offline'
-import { formatDateTime } from '../format'
+import { formatDateTime, formatNumber } from '../format'
 import { ConnectionStore } from '../state/connection'
 import { OfflineStatusStore } from '../state/offlineStatus'
 import { SettingsAlert, SettingsNote, SettingsRow, SettingsSection } from '../ui/settingsBlocks'
@@ -12,7 +12,7 @@ export function OfflineCopyCard() {
   const { available, syncing, snapshot, hr } = OfflineStatusStore((s) => s.status)
   const download = useDownloadSnapshot()
   const downloading = download.isPending || snapshot?.downloading === true
-  const records = snapshot?.datasets.reduce((sum, { total }) => sum + total, 0)
+  const records = snapshot?.datasets.reduce((sum, { total }) => sum + total, 0) ?? 0
   return (
     <SettingsSection title="نسخة البيانات للأوفلاين" icon={HardDriveDownload}>
       <SettingsRow
@@ -35,7 +35,8 @@ export function OfflineCopyCard() {
       {snapshot && (snapshot.downloading || snapshot.resumable) && (
         <div className="pb-2">
           <SettingsNote>
-            {snapshot.downloaded} من {snapshot.total || '…'} سجل · النسخة السابقة محفوظة حتى اكتمال التنزيل.
+            {formatNumber(snapshot.downloaded)} من {snapshot.total ? formatNumber(snapshot.total) : '…'} سجل · النسخة
+            السابقة محفوظة حتى اكتمال التنزيل.
           </SettingsNote>
           <progress
             className="k-progress"
@@ -57,7 +58,7 @@ export function OfflineCopyCard() {
       )}
       {snapshot && snapshot.datasets.length > 0 && (
         <SettingsNote>
-          {records} سجل في {snapshot.datasets.length} مجموعة بيانات.
+          {formatNumber(records)} سجل في {snapshot.datasets.length} مجموعة بيانات.
         </SettingsNote>
       )}
       {hr?.ready && (

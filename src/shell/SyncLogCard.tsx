@@ -6,6 +6,7 @@ import { ConnectionStore } from '../state/connection'
 import { OfflineStatusStore } from '../state/offlineStatus'
 import { toast } from '../state/toasts'
 import { formatMoney } from '../ui/formatMoney'
+import { Sentence } from '../ui/Sentence'
 import { SettingsNote, SettingsSection } from '../ui/settingsBlocks'
 import type { useDiscardRefused, useSynchronize } from './offlineWrites'
 
@@ -47,7 +48,7 @@ function SyncLogEntry({ operation, synchronize, discard }: SyncLogProps & { oper
     <li>
       <div className="top">
         <b>
-          {titleOf(operation)} — {label}
+          <Sentence text={`${titleOf(operation)} — ${label}`} />
         </b>
         <span className="k-soft">{SYNC_STATUS_LABELS[status]}</span>
       </div>
@@ -56,7 +57,11 @@ function SyncLogEntry({ operation, synchronize, discard }: SyncLogProps & { oper
       </p>
       <p className="k-ltr">{invoiceNo ?? id}</p>
       {localInvoiceNo && <p className="k-ltr">{localInvoiceNo}</p>}
-      {error && <p className="k-bad">{error}</p>}
+      {error && (
+        <p className="k-bad">
+          <Sentence text={error} />
+        </p>
+      )}
       <div className="k-toolbar">
         {kind === 'pos' && (
           <button type="button" className="k-btn sm" onClick={() => void printReceipt(id)}>

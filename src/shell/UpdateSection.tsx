@@ -53,7 +53,7 @@ export function UpdateSection() {
         </button>
         {found?.available && !ready && (
           <button type="button" className="k-btn" disabled={busy} onClick={() => void download()}>
-            تنزيل التحديث ({Math.ceil(found.size / MEGABYTE)} MB)
+            تنزيل التحديث (<bdi dir="ltr">{Math.ceil(found.size / MEGABYTE)} MB</bdi>)
           </button>
         )}
         {ready && (

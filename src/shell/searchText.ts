@@ -9,7 +9,10 @@ const LETTERS: Record<string, string> = {
   ئ: 'ي',
 }
 
-/** One written form for what people type in many: no vowel marks, one alef, ASCII digits, single blanks. */
+/**
+ * One written form for what people type in many: no vowel marks, one alef, ASCII digits, single blanks. Other searches fold
+ * letters in ways of their own, which they need.
+ */
 export function normalizeSearchText(text: string): string {
   return text
     .toLowerCase()

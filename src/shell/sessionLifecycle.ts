@@ -3,6 +3,7 @@ import type { Session } from '../../shared/session'
 import { configQueryKey, sessionQueryKey } from '../api/queryClient'
 import { HrTargetStore } from '../navigation/hrTarget'
 import { CartStore } from '../state/cart'
+import { NotificationStore } from '../state/notifications'
 import { SessionStore, type SignOutReason } from '../state/session'
 import { ShellPanelStore } from '../state/shellPanels'
 import { WindowStore } from '../state/windows'
@@ -30,5 +31,6 @@ export function endSession(client: QueryClient, reason: SignOutReason) {
 export function signOutCompletely(client: QueryClient) {
   endSession(client, 'signed_out')
   CartStore.getState().reset()
+  NotificationStore.getState().clearSales()
   dropClasses()
 }

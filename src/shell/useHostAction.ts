@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { messageForUsers } from '../api/errors'
 
 /** One action of the host at a time, and the line of text that says what became of it. */
 export function useHostAction(failureText: string) {
@@ -10,7 +11,7 @@ export function useHostAction(failureText: string) {
     try {
       setMessage(await action())
     } catch (error) {
-      setMessage((error instanceof Error && error.message) || failureText)
+      setMessage(messageForUsers(error, failureText))
     }
     setBusy(false)
   }

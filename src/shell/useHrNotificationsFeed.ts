@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { baghdadMoment } from '../../shared/baghdadTime'
 import { useHrNotifications } from '../navigation/hrNotifications'
 import { NotificationStore } from '../state/notifications'
 
@@ -28,6 +29,6 @@ export function useHrNotificationsFeed() {
 
 /** A plain date is that day's midnight in Baghdad. */
 function momentOf(date: string): number {
-  const at = Date.parse(date.length === 10 ? `${date}T00:00:00+03:00` : date)
+  const at = date.length === 10 ? baghdadMoment(date).getTime() : Date.parse(date)
   return Number.isNaN(at) ? Date.now() : at
 }

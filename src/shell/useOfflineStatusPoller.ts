@@ -4,7 +4,7 @@ import type { OfflineStatus } from '../../shared/offline'
 import { emptyOfflineStatus } from '../../shared/offline'
 import { desktopBridge, isDesktop } from '../api/bridge'
 import { OfflineStatusStore } from '../state/offlineStatus'
-import { SessionStore } from '../state/session'
+import { SessionStore, workplaceOf } from '../state/session'
 
 const POLL_MS = 2_000
 
@@ -12,10 +12,9 @@ const POLL_MS = 2_000
 export function useOfflineStatusPoller() {
   const client = useQueryClient()
   const signedIn = SessionStore((s) => s.status === 'signed_in')
-  const session = SessionStore((s) => s.session)
-  const scope = [session?.tenant.slug, session?.user.id, session?.branch?.id, session?.branch_scope]
+  const workplace = SessionStore((s) => workplaceOf(s.session))
   const { data } = useQuery({
-    queryKey: ['offline', ...scope],
+    queryKey: ['offline', workplace],
     queryFn: async () => (isDesktop() && (await desktopBridge().offline?.status())) || emptyOfflineStatus,
     enabled: signedIn,
     refetchInterval: POLL_MS,
@@ -23,17 +22,16 @@ export function useOfflineStatusPoller() {
     placeholderData: undefined,
   })
   const status = signedIn ? data : undefined
-  const scopeText = JSON.stringify(scope)
-  const last = useRef<{ scope: string; fingerprint: string } | null>(null)
+  const last = useRef<{ workplace: string; fingerprint: string } | null>(null)
 
   useEffect(() => {
     OfflineStatusStore.getState().set(status ?? emptyOfflineStatus)
     const before = last.current
-    last.current = status ? { scope: scopeText, fingerprint: fingerprintOf(status) } : null
-    if (before && last.current && before.scope === scopeText && before.fingerprint !== last.current.fingerprint) {
+    last.current = status ? { workplace, fingerprint: fingerprintOf(status) } : null
+    if (before && last.current && before.workplace === workplace && before.fingerprint !== last.current.fingerprint) {
       void client.invalidateQueries()
     }
-  }, [status, scopeText, client])
+  }, [status, workplace, client])
 }
 
 /** Changes when the host's local data did: an operation is done, or a new copy or HR bundle has been saved. */

@@ -2,10 +2,10 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
 import { desktopBridge, isDesktop } from '../api/bridge'
 import { orders } from '../api/kestav/orders'
-import { sessionFingerprint, WorkspaceStore } from '../navigation/workspaceStore'
+import { WorkspaceStore } from '../navigation/workspaceStore'
 import { ConnectionStore } from '../state/connection'
 import { NotificationStore } from '../state/notifications'
-import { SessionStore, usePermission } from '../state/session'
+import { SessionStore, sessionFingerprint, usePermission } from '../state/session'
 import { workspaceQueries } from '../windows/workspace/queries'
 
 const ORDERS_POLL_MS = 30_000

@@ -13,7 +13,8 @@ export type NotificationItem = {
   tone: 'info' | 'success' | 'warning'
   title: string
   body: string
-  group?: 'operations' | 'hr'
+  /** Sales: what the user has left to do himself. Without a group: news of the connection. */
+  group?: 'operations' | 'hr' | 'sales'
   /** Identity across refreshes: a newer item with the same key takes the place of the older one. */
   key?: string
   read?: boolean
@@ -35,6 +36,8 @@ type NotificationState = {
   markAllRead: () => void
   clear: () => void
   clearOperations: () => void
+  /** For another user, or another company. */
+  clearSales: () => void
   /** Replaces the keyed items of the group "operations". */
   replaceOperations: (items: RefreshedNotification[]) => void
   /** Replaces every item of the group "hr". */
@@ -75,6 +78,7 @@ export const NotificationStore = create<NotificationState>()((set, get) => ({
   },
   clear: () => set(listed([])),
   clearOperations: () => set(({ items }) => listed(items.filter((item) => item.group !== 'operations'))),
+  clearSales: () => set(({ items }) => listed(items.filter((item) => item.group !== 'sales'))),
   replaceOperations: (items) =>
     set((state) => refreshed(state.items, items, (item) => item.group === 'operations' && Boolean(item.key))),
   replaceHR: (items) => set((state) => refreshed(state.items, items, (item) => item.group === 'hr')),

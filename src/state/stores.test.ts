@@ -80,6 +80,16 @@ test('refreshed notifications take the place of the older ones and stay read', (
   expect(titles()).not.toContain('new order')
 })
 
+test('what a user has left to do about a sale is not told to the next one', () => {
+  const { add, clearSales } = NotificationStore.getState()
+  add({ title: 'unpaid', group: 'sales', orderId: 7, tone: 'warning', body: '' })
+  add({ title: 'connected', tone: 'success', body: '' })
+  clearSales()
+  const titles = NotificationStore.getState().items.map(({ title }) => title)
+  expect(titles[0]).toBe('connected')
+  expect(titles).not.toContain('unpaid')
+})
+
 test('windows: only a change of the active window counts', () => {
   const { open, minimize, toggle, toggleExpanded, reset } = WindowStore.getState()
   minimize()

@@ -40,7 +40,9 @@ const ACTIONS_WIDTH = '46px'
 
 /** A page of rows with a keyboard cursor, selection and columns that drop out of a narrow table. */
 export function DataTable<Row extends { id: RowId }>(props: DataTableProps<Row>) {
-  const { label, columns, rows = [], loading, fetching, error, onRetry, selection, activeId, rowActions } = props
+  const { label, columns, loading, fetching, error, onRetry, selection, activeId, rowActions } = props
+  // While a page that has failed is asked for again, the rows of the one before would come and go.
+  const rows = (props.outdated && error ? undefined : props.rows) ?? []
   const scroll = useRef<HTMLDivElement>(null)
   const visibleColumns = useVisibleColumns(scroll, columns)
   const timeFormat = useTimeFormat()
@@ -68,7 +70,7 @@ export function DataTable<Row extends { id: RowId }>(props: DataTableProps<Row>)
   const columnCount = visibleColumns.length + (selection ? 1 : 0) + (rowActions ? 1 : 0)
   return (
     <div className="k-panel k-table-panel">
-      {fetching && rows.length > 0 && <span className="running" />}
+      {fetching && (rows.length > 0 || error) && <span className="running" />}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the table is scrolled and walked through by keyboard */}
       <section ref={scroll} className="scroll" tabIndex={0} aria-label={label} aria-busy={fetching} onKeyDown={press}>
         <table

@@ -1,7 +1,8 @@
 import type { ComponentProps } from 'react'
 import { joinClasses } from './classes'
+import { forgetScans } from './forgetScans'
 
-type DateFieldProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type'> & {
+type DateFieldProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type' | 'ref'> & {
   /** YYYY-MM-DD, or the empty text. */
   value: string
   onChange: (value: string) => void
@@ -12,6 +13,7 @@ export const DateField = ({ onChange, className, ...input }: DateFieldProps) => 
   <input
     max="9999-12-31"
     {...input}
+    ref={forgetScans}
     // On the field itself: what it would inherit is not known yet when the browser decides whether the day comes first.
     lang="ar"
     type="date"

@@ -39,7 +39,10 @@ function OpenPopover({ onClose, anchor, label, align = 'start', width, className
   })
   useLayoutEffect(() => {
     // The panel goes with whatever has the focus in it; the user goes on from the control that opened it.
-    if (leaving && panel.current?.contains(document.activeElement)) anchor.current?.focus({ preventScroll: true })
+    // A chosen entry that was switched off meanwhile has lost it already.
+    const { activeElement, body } = document
+    const isFree = activeElement === body || panel.current?.contains(activeElement)
+    if (leaving && isFree) anchor.current?.focus({ preventScroll: true })
   }, [leaving, anchor])
   const { above, ...position } = placement ?? { above: false, opacity: 0 }
   return (

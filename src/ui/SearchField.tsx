@@ -41,7 +41,8 @@ export function SearchField(props: SearchFieldProps) {
     // With Ctrl it belongs to the form or the till around the field.
     if (event.key === 'Enter' && !event.ctrlKey && !event.metaKey && onSubmit) {
       event.preventDefault()
-      onSubmit(value)
+      // Held down, it would add the same product again and again.
+      if (!event.repeat) onSubmit(value)
     }
     if (event.key === 'Escape' && value) {
       // The next Escape closes the window; this one only empties the field.

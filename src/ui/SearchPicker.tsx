@@ -102,6 +102,7 @@ export function SearchPicker<Option extends { id: RowId }, Key extends QueryKey>
             if (event.ctrlKey || event.metaKey) return
             // The Enter of a scanner or of an early hand must not submit the form either.
             if (event.key === 'Enter') event.preventDefault()
+            if (event.key === 'Enter' && event.repeat) return
             if (event.key === 'Enter' && current && upToDate) choose(current)
             else if (event.key === 'Enter' && wanted && onEarlyEnter) onEarlyEnter(wanted)
             else walkList(event, { options, current, onMove: setHighlighted, onChoose: choose, homeAndEnd: false })

@@ -15,6 +15,9 @@ type SelectFieldProps<Value extends string | number> = Omit<
   'value' | 'onChange' | 'children'
 > & { value: Value | '' | null | undefined; options: readonly SelectOption<Value>[] } & Choice<Value>
 
+/** A field whose value is in none of its options: it looks empty, and its form doesn't send it. */
+export const NOT_OFFERED = 'select[data-not-offered]'
+
 /** A choice from a short list. Its values are the options' own: numbers stay numbers. */
 export function SelectField<Value extends string | number>({
   value,
@@ -30,6 +33,8 @@ export function SelectField<Value extends string | number>({
   return (
     <select
       {...select}
+      // Before there are options, nobody can tell.
+      data-not-offered={!isOffered && held !== '' && options.length > 0 ? '' : undefined}
       className={joinClasses('k-select', className)}
       value={held}
       onChange={(event) => {

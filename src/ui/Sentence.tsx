@@ -10,7 +10,9 @@ const LEFT_TO_RIGHT =
 /** A text whose numbers, phone numbers and dates keep their direction. Anything but a text is shown as it is. */
 export function Sentence({ text }: { text: ReactNode }) {
   if (typeof text !== 'string') return text
-  return text.split(LEFT_TO_RIGHT).map((part, index) =>
+  const parts = text.split(LEFT_TO_RIGHT)
+  if (parts.length === 1) return text
+  return parts.map((part, index) =>
     index % 2 ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: a part is its place
       <bdi key={index} dir="ltr">

@@ -42,10 +42,12 @@ const untilDenied = (error: unknown, { wasOpen }: Attempt) =>
 const onceOpen = (error: unknown, { wasOpen }: Attempt) => wasOpen || isOutcomeOpen(error)
 
 /** The host writes these down before they leave, and drops them when their end is known. */
-async function isKeptByHost(_error: unknown, { key }: Attempt) {
-  const saved = await stockOperations.pending().catch(() => null)
-  return !saved?.available || saved.items.some((item) => item.key === key)
-}
+const keptByHost =
+  (unlessKnown: (error: unknown) => boolean) =>
+  async (error: unknown, { key }: Attempt) => {
+    const saved = await stockOperations.pending().catch(() => null)
+    return saved?.available ? saved.items.some((item) => item.key === key) : unlessKnown(error)
+  }
 
 const REPEATS_ORIGINAL = 'طلبك محفوظ للمراجعة. إعادة المحاولة ترسل بياناته الأصلية، حتى إذا تغيرت الشاشة.'
 
@@ -68,7 +70,7 @@ export const COMMAND_RULES = {
     meanwhile: 'repeat',
     says: 'لم يصل تأكيد الخادم. أعد نفس الطلب لاسترجاع نتيجته دون تكرار.',
   },
-  /** A customer's file and instalments. The host keeps what the server has put off, too. */
+  /** A customer's file and instalments, a new stocktaking. The host keeps what the server has put off, too. */
   customer: {
     renews: 'answer',
     isOpen: (error, attempt) => untilDenied(error, attempt) || toApiError(error).kind === 'rate_limited',
@@ -76,9 +78,9 @@ export const COMMAND_RULES = {
     says: 'لم يتأكد وصول نتيجة الحفظ؛ أعد نفس المحاولة. بعد إعادة تشغيل البرنامج راجع طلبات الحفظ المحفوظة في صفحة العملاء.',
   },
   /** Stock operations have one number from the opening of their form to its end. */
-  stock: { renews: 'success', isOpen: isKeptByHost, meanwhile: 'repeat', says: REPEATS_ORIGINAL },
+  stock: { renews: 'success', isOpen: keptByHost(isOutcomeOpen), meanwhile: 'repeat', says: REPEATS_ORIGINAL },
   /** Storage places and transfers between them. */
-  storage: { renews: 'answer', isOpen: isKeptByHost, meanwhile: 'repeat', says: REPEATS_ORIGINAL },
+  storage: { renews: 'answer', isOpen: keptByHost(() => true), meanwhile: 'repeat', says: REPEATS_ORIGINAL },
   /** The host sends what may have been lost again by itself, and refuses another command under the same key. */
   hr: {
     renews: 'success',

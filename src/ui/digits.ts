@@ -1,4 +1,5 @@
 import type { ClipboardEvent } from 'react'
+import { forgetScans } from './forgetScans'
 
 export const digitsOf = (text: string): string => text.replace(/[^0-9]/g, '')
 
@@ -11,7 +12,7 @@ export const wholeAmountOf = (text: string): string => digitsOf(text.replace(/[.
 
 /**
  * For a field of digits: an edit that brings only other characters changes nothing. Letting it through would replace
- * a selected amount by nothing.
+ * a selected amount by nothing. Nor does a scanned code.
  */
 export function refuseOtherCharacters(input: HTMLInputElement | null) {
   if (!input) return
@@ -19,7 +20,11 @@ export function refuseOtherCharacters(input: HTMLInputElement | null) {
     if (event.data && !digitsOf(event.data)) event.preventDefault()
   }
   input.addEventListener('beforeinput', refuse)
-  return () => input.removeEventListener('beforeinput', refuse)
+  const remember = forgetScans(input)
+  return () => {
+    input.removeEventListener('beforeinput', refuse)
+    remember?.()
+  }
 }
 
 /** Pastes what `read` makes of the copied text; nothing when that is empty. */

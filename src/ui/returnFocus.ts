@@ -23,8 +23,15 @@ export function useReturnFocus(overlay: RefObject<HTMLElement | null>, leaving =
   useLayoutEffect(() => {
     if (leaving) giveBack()
   }, [leaving, giveBack])
-  // Some go without an animation.
-  useLayoutEffect(() => giveBack, [giveBack])
+  useLayoutEffect(
+    () => () => {
+      // Some go without an animation.
+      giveBack()
+      // What an expanded drawer has covered is there again only now.
+      queueMicrotask(() => !focused() && goTo(place.current))
+    },
+    [giveBack],
+  )
   return useStable(() => {
     const now = focused()
     if (now && !overlay.current?.contains(now)) place.current = placeOf(now)

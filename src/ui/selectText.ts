@@ -1,4 +1,7 @@
-/** Text as it is compared in a searchable choice: without diacritics, with the letters that are often mixed up as one. */
+/**
+ * Text as it is compared in a searchable choice: without diacritics, with the letters that are often mixed up as one. Other
+ * searches fold letters in ways of their own, which they need.
+ */
 export const normalizeSelectText = (text: string): string =>
   text
     .toLowerCase()

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { messageForUsers } from '../api/errors'
 import type { Icon } from './icon'
 
 type SettingsSectionProps = { title: string; icon: Icon; children: ReactNode }
@@ -40,7 +41,7 @@ export const SettingsSwitch = ({ label, on, onChange, disabled }: SettingsSwitch
   />
 )
 
-export const setupErrorText = (error: unknown) => (error instanceof Error ? error.message : 'تعذر إكمال الإعداد')
+export const setupErrorText = (error: unknown) => messageForUsers(error, 'تعذر إكمال الإعداد')
 
 /** A line of text in a card. */
 export const SettingsNote = ({ children }: { children: ReactNode }) => <p className="k-set-note">{children}</p>
@@ -49,6 +50,6 @@ export const SettingsNote = ({ children }: { children: ReactNode }) => <p classN
 export const SettingsAlert = ({ message }: { message: string | null | undefined }) =>
   message ? (
     <p className="k-note my-2" data-tone="danger" role="alert">
-      {message}
+      {messageForUsers(message, 'تعذّرت العملية. أعد المحاولة.')}
     </p>
   ) : null

@@ -12,7 +12,7 @@ export function useFocusAfterwards(form: RefObject<HTMLElement | null>, busy: bo
       const field = focused.current as HTMLElement
       const submit = '.k-btn.primary:enabled'
       const place = field.matches(':disabled')
-        ? field.closest('[role="dialog"]')?.querySelector<HTMLElement>(submit)
+        ? field.closest('[role="dialog"], [role="complementary"]')?.querySelector<HTMLElement>(submit)
         : field
       place?.focus()
     }

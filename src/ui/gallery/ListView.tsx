@@ -1,6 +1,6 @@
-import { Ban, CreditCard, Ellipsis, Printer } from 'lucide-react'
+import { Ban, CreditCard, Printer } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { ActionMenu, type ActionMenuItem } from '../ActionMenu'
+import type { ActionMenuItem } from '../ActionMenu'
 import { ConfirmDialog } from '../ConfirmDialog'
 import { DataTable } from '../DataTable'
 import { DateField } from '../DateField'
@@ -9,9 +9,9 @@ import { DetailsDrawer } from '../DetailsDrawer'
 import { FeatureExplainer } from '../FeatureExplainer'
 import { FilterPopover } from '../FilterPopover'
 import { formatShortDateTime } from '../formatShortDateTime'
-import { IconButton } from '../IconButton'
 import { LabeledField } from '../LabeledField'
 import { Money } from '../Money'
+import { MoreMenu } from '../MoreMenu'
 import { NumberInput } from '../NumberInput'
 import { Pager } from '../Pager'
 import { SearchField } from '../SearchField'
@@ -115,18 +115,7 @@ export function ListView() {
         { id: 'print', label: 'طباعة', icon: Printer, onSelect: () => {} },
         { id: 'cancel', label: 'إلغاء الطلب', icon: Ban, danger: true, onSelect: () => setCancelled(order.id) },
       ]
-      const label = `إجراءات الطلب ${order.id}`
-      return (
-        <ActionMenu
-          label={label}
-          items={items}
-          trigger={(trigger) => (
-            <IconButton label={label} size="small" {...trigger}>
-              <Ellipsis className="i" />
-            </IconButton>
-          )}
-        />
-      )
+      return <MoreMenu label={`إجراءات الطلب ${order.id}`} items={items} />
     },
     [],
   )

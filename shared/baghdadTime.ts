@@ -1,0 +1,25 @@
+/** The company works by Baghdad's clock, which keeps UTC+3 all year, whatever the zone of the device. */
+const OFFSET_MS = 3 * 3_600_000
+export const DAY_MS = 24 * 3_600_000
+
+/** Epoch milliseconds, a date, or an ISO text with its zone. */
+type Moment = number | Date | string
+
+/** What calendar and clock show there at that moment: YYYY-MM-DDTHH:MM, as a date-time field takes it. */
+export const baghdadDateTime = (at: Moment = Date.now()): string =>
+  new Date(new Date(at).getTime() + OFFSET_MS).toISOString().slice(0, 16)
+
+/** The calendar day there, YYYY-MM-DD: today's, or that of another moment. */
+export const baghdadToday = (at?: Moment): string => baghdadDateTime(at).slice(0, 10)
+
+/** What the clock shows there, HH:MM. */
+export const baghdadClock = (at?: Moment): string => baghdadDateTime(at).slice(11)
+
+/** The moment at which they show this: a date, or a date and time as `baghdadDateTime` writes them. */
+export const baghdadMoment = (shown: string): Date =>
+  new Date(`${shown.length === 10 ? `${shown}T00:00` : shown}+03:00`)
+
+export const addDays = (date: string, days: number): string =>
+  new Date(Date.parse(date) + days * DAY_MS).toISOString().slice(0, 10)
+
+export const dayBefore = (date: string): string => addDays(date, -1)

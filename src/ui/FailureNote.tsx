@@ -1,0 +1,29 @@
+import { CircleAlert } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { joinClasses } from './classes'
+import { failureMessage } from './failures'
+import { Sentence } from './Sentence'
+
+type FailureNoteProps = {
+  /** Whatever was thrown; without a failure there is no note. */
+  error: unknown
+  className?: string
+  /** A button that leads on, such as another try. */
+  children?: ReactNode
+}
+
+/** Why something failed, in its place: a read without which the rest still works, or the last attempt to save. */
+export const FailureNote = ({ error, className, children }: FailureNoteProps) =>
+  error ? (
+    <div
+      className={joinClasses('k-note', Boolean(children) && 'items-center', className)}
+      data-tone="danger"
+      role="alert"
+    >
+      <CircleAlert className="i" />
+      <span className="k-grow">
+        <Sentence text={failureMessage(error)} />
+      </span>
+      {children}
+    </div>
+  ) : null
