@@ -38,11 +38,13 @@ test('a model is found by its number, verified, shown in the store and brought i
   const name = window.getByLabel('الاسم', { exact: true })
   await expect(name).toHaveValue('جهاز VX-900')
   await window.getByLabel('المواصفات').fill('الدقة: 4K\nبلا معنى\nالمنفذ: HDMI: 2.1')
-  await window.getByLabel('الباركودات').fill('111, 222  333,,444')
+  await window.getByLabel('الباركودات').fill('111، 222  333,,444')
+  await page.keyboard.press('Home')
+  await scan(page, '6251234567892')
   await window.getByRole('button', { name: 'حفظ', exact: true }).click()
   await expect(page.getByText('حُفظ الموديل')).toBeVisible()
   expect(server.received(`POST ${CATALOG}/entries`).at(-1)?.body).toMatchObject({
-    barcodes: ['111', '222', '333', '444'],
+    barcodes: ['111', '222', '333', '444', '6251234567892'],
     attributes: { الدقة: '4K', المنفذ: 'HDMI: 2.1' },
     verification_status: 'needs_review',
   })

@@ -31,6 +31,15 @@ test('products are found by name, code and scanner, and shown with their options
   await expect(row(plain.id)).toBeVisible()
   await page.keyboard.type(coloured.sku)
   await expect(row(coloured.id)).toBeVisible()
+  // Wherever the caret stands, and whatever the keyboard's layout makes of the letters.
+  for (const code of ['w720015', plain.barcode]) {
+    await page.keyboard.press('Home')
+    await scan(page, code)
+    await expect(search).toHaveValue(code)
+  }
+  await expect(row(plain.id)).toBeVisible()
+  await search.fill(coloured.sku)
+  await expect(row(coloured.id)).toBeVisible()
 
   await window.getByLabel('جدول المنتجات').focus()
   await page.keyboard.press('ArrowDown')

@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { chromium, type Page } from '@playwright/test'
-import { hasDisplayPrograms, startDisplay, type TestDisplay } from '../platform/testDisplay'
 import { launchApplication } from '../scripts/launch.mjs'
+import { hasDisplayPrograms, startDisplay, type TestDisplay } from '../test/platform/testDisplay'
 import { test as base, expect, leaveUnsavedInput } from './application'
 
 const test = base.extend<{ display: TestDisplay }>({

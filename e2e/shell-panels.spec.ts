@@ -82,6 +82,7 @@ test('the whole page follows the chosen branch', async ({ page, server }) => {
   await page.getByRole('option', { name: /^جميع الفروع/ }).click()
   await expect(scope).toHaveText('جميع الفروع')
   await expect(page.getByRole('listbox', { name: 'الفروع' })).toBeHidden()
+  await expect(scope).toBeFocused()
   expect(server.received('POST /api/v1/desktop/branches/switch').at(-1)?.body).toEqual({ view_all: true })
   await openSettings(page, 'الحساب')
   await expect(page.getByRole('dialog', { name: 'الإعدادات' })).toContainText('كل الفروع')

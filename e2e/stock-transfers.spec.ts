@@ -1,5 +1,6 @@
 import type { Product } from '../dev/server/company/products'
 import { expect, test } from './application'
+import { scan } from './gallery'
 import { colleagueOf, confirmOperation, openStock, piecesOf } from './stockDesk'
 import { inStock, plainProducts } from './till'
 
@@ -111,4 +112,33 @@ test('goods on the road belong to the company until they are lost', async ({ pag
   await cancelling.getByRole('button', { name: 'تأكيد وحفظ' }).click()
   await expect(cancelling).toBeHidden()
   await expect(stock.sheet).toContainText('ملغى')
+})
+
+test('a transfer is scanned piece by piece, and shows the stock as it is after a refusal', async ({ page, server }) => {
+  const [scanned, sold] = plainProducts(server) as [Product, Product]
+  const stock = await openStock(page)
+  await stock.frame.getByRole('button', { name: 'تحويل جديد' }).click()
+  const form = page.getByRole('dialog', { name: 'تحويل مخزون جديد' })
+  const search = form.getByRole('searchbox')
+  const pieces = ({ name }: Product) => form.getByRole('textbox', { name: new RegExp(`^الكمية .*${name}$`) })
+
+  await search.focus()
+  await scan(page, scanned.barcode)
+  await expect(pieces(scanned)).toHaveValue('1')
+  await scan(page, sold.barcode)
+  await expect(pieces(sold)).toHaveValue('1')
+  // Scanned into a quantity, a code is no quantity.
+  await pieces(sold).fill('5')
+  await scan(page, scanned.barcode)
+  await expect(pieces(scanned)).toHaveValue('2')
+  await expect(pieces(sold)).toHaveValue('5')
+  await search.fill('')
+  await form.getByRole('list', { name: 'أصناف موقع المصدر' }).getByRole('button', { disabled: false }).first().click()
+  await expect(search).toBeFocused()
+
+  const [option] = sold.options
+  if (!option) throw new Error('a product without options')
+  option.stock[1] = 2
+  await confirmOperation(form, 'حفظ المسودة')
+  await expect(form.getByRole('textbox', { name: `الكمية · المتاح 2 · ${sold.name}` })).toHaveValue('5')
 })

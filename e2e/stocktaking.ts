@@ -2,7 +2,8 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
 import type { Product } from '../dev/server/company/products'
 import type { DevServer } from '../dev/server/server'
-import { auditBase } from '../shared/inventoryAudit'
+import { sessionOf } from '../dev/server/shell/auth'
+import { auditBase, auditContext } from '../shared/inventoryAudit'
 import { SAME_CODE_MS } from '../src/windows/inventory/audit/countEntry'
 import { expect, openWindow } from './application'
 import { scan } from './gallery'
@@ -52,4 +53,35 @@ export async function countedLines({ url, signIn }: DevServer, sessionId: number
 export async function scanAgain(page: Page, code: string) {
   await pause(SAME_CODE_MS)
   await scan(page, code)
+}
+
+/** Somebody else with the same session, on a phone between the shelves. */
+export function colleagueAtShelves({ url, company, signIn }: DevServer, sessionId = 1, name = 'hussein.m') {
+  const user = company.userNamed(name)
+  const headers = { cookie: signIn(name), 'content-type': 'application/json' }
+  async function ask(path: string, init?: RequestInit) {
+    const reply = await fetch(`${url}${auditBase}/${sessionId}${path}`, { headers, ...init })
+    expect(reply.ok).toBe(true)
+    // biome-ignore lint/suspicious/noExplicitAny: a test reads what it needs
+    return ((await reply.json()) as { data: any }).data
+  }
+  const send = (action: string, fields: object) => {
+    const audit_context = auditContext(sessionOf(company, user, user.branch_id))
+    const body = { action, idempotency_key: crypto.randomUUID(), audit_context, ...fields }
+    return ask('/commands', { method: 'POST', body: JSON.stringify(body) })
+  }
+  return {
+    send,
+    /** Counts so many pieces of a product. */
+    async count({ barcode }: Product, quantity: number) {
+      const { items } = await ask(`/lines?exact=true&q=${barcode}`)
+      const { id: line_id, version } = items[0]
+      const { ticket } = await send('begin_count', { line_id, version })
+      await send('save_count', { line_id, version, ticket, quantity, notes: '' })
+    },
+    async turn(action: 'pause' | 'resume') {
+      const { version } = await ask('')
+      await send(action, { version })
+    },
+  }
 }

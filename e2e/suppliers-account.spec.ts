@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import type { Product } from '../dev/server/company/products'
 import { supplierBalance } from '../dev/server/company/purchasing'
 import { expect, test } from './application'
+import { scan } from './gallery'
 import { inStock, plainProducts, toastWith } from './till'
 
 async function openSuppliers(page: Page) {
@@ -33,6 +34,14 @@ test('a new supplier is paid once, although the answer was lost', async ({ page,
   await expect(confirm).toBeDisabled()
   await payment.getByRole('button', { name: 'تسديد كامل المستحق' }).click()
   await expect(payment.getByLabel('مبلغ الدفعة')).toHaveValue('900')
+  // A receipt scanned over the amount or the date is neither.
+  const date = await payment.getByLabel('تاريخ الدفعة').inputValue()
+  for (const field of ['مبلغ الدفعة', 'تاريخ الدفعة']) {
+    await payment.getByLabel(field).focus()
+    await scan(page, '201955')
+  }
+  await expect(payment.getByLabel('مبلغ الدفعة')).toHaveValue('900')
+  await expect(payment.getByLabel('تاريخ الدفعة')).toHaveValue(date)
   await payment.getByLabel('مبلغ الدفعة').fill('400')
   await payment.getByLabel('رقم السند').fill('S-7')
   const count = supplierPayments.rows.length
@@ -111,6 +120,11 @@ test('goods are sold to a supplier online, and from the quota without a connecti
   }
 
   await choose()
+  // The next product, scanned while the quantity has the focus.
+  await dialog.getByLabel(`كمية ${charger.name}`).focus()
+  await scan(page, charger.barcode)
+  await expect(dialog.getByRole('searchbox')).toHaveValue(charger.barcode)
+  await expect(dialog.getByLabel(`كمية ${charger.name}`)).toHaveValue('1')
   await page.keyboard.press('Escape')
   await page.getByRole('dialog', { name: 'تعديلات غير محفوظة' }).getByRole('button', { name: 'تراجع' }).click()
   await dialog.getByRole('button', { name: 'تسجيل البيع' }).click()

@@ -1,9 +1,9 @@
+import { baghdadToday } from '../../../shared/baghdadTime'
 import { PageDetailsStore } from '../../navigation/pageDetails'
 import { CurrentTargetStore } from '../../navigation/windowNavigation'
 import { WindowRegistry } from '../../navigation/windowRegistry'
 import { SessionStore } from '../../state/session'
 import { WindowStore } from '../../state/windows'
-import { hrToday } from '../../windows/hr/hrTime'
 
 /** What the user is looking at, for the model and for the panel's header. */
 export function pageContext() {
@@ -16,7 +16,7 @@ export function pageContext() {
     view: (active && PageDetailsStore.getState().details[active]) ?? null,
     ...(session?.branch && { branch: session.branch.name }),
     branch_scope: session?.branch_scope,
-    date: hrToday(),
+    date: baghdadToday(),
     version: APP_VERSION,
   }
 }

@@ -41,6 +41,11 @@ export function LearnTab() {
           />
         ))}
       </ul>
+      {guides.length === 0 && (
+        <p className="k-state" role="status">
+          لا يوجد دليل مطابق. جرّب كلمة أخرى.
+        </p>
+      )}
     </div>
   )
 }

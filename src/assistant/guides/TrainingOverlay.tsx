@@ -38,7 +38,8 @@ function RunningStep({ guide, step, index }: RunningStepProps) {
   const card = useRef<HTMLElement>(null)
   const isActive = WindowStore((s) => s.active === guide.window)
   const panelOpen = AssistantStore((s) => s.open)
-  const { target, room, bottom } = useStepPlace(card, guide, step, isActive)
+  const { target, room, corner, bottom } = useStepPlace(card, guide, step, isActive)
+  const isOnTop = room === null && !panelOpen && corner.startsWith('top')
   const [folded, setFolded] = useState(false)
   const isLast = index === guide.steps.length - 1
   const progress = `خطوة ${index + 1} من ${guide.steps.length}`
@@ -75,8 +76,9 @@ function RunningStep({ guide, step, index }: RunningStepProps) {
         aria-label="التعليم التفاعلي"
         data-aside={room !== null}
         data-beside={panelOpen}
+        data-corner={room === null && !panelOpen ? corner : undefined}
         data-folded={folded}
-        style={{ maxWidth: room ?? undefined, bottom }}
+        style={{ maxWidth: room ?? undefined, ...(isOnTop ? {} : { bottom }) }}
         data-keep-clear
       >
         <header>

@@ -13,14 +13,21 @@ const FORMS = '[role="dialog"]:not([data-window], [data-popover]), [role="comple
 
 type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>
 
+/** In the order in which the card takes them; the page runs from right to left. */
+const CORNERS = ['bottom-start', 'bottom-end', 'top-start', 'top-end'] as const
+export type CardCorner = (typeof CORNERS)[number]
+/** As the style sheet has them. */
+const CORNER_MARGINS = { side: 16, top: 64, bottom: 24 }
+
 /**
  * Where the step's element stands now: forms open, scroll and close while the guide runs. `room` is the width left
- * beside a form or drawer in the card's own corner, where the card would cover its fields and buttons; `bottom`
- * lifts the card over the till's pay button and the like.
+ * beside a form or drawer in the card's own corner, where the card would cover its fields and buttons; `corner` is where
+ * it covers neither what it points at nor the buttons of a form; `bottom` lifts it over the till's pay button and the like.
  */
 export function useStepPlace(card: RefObject<HTMLElement | null>, guide: Guide, step: GuideStep, isActive: boolean) {
   const [target, setTarget] = useState<Box | null>(null)
   const [room, setRoom] = useState<number | null>(null)
+  const [corner, setCorner] = useState<CardCorner>('bottom-start')
   const [bottom, setBottom] = useState<number>()
   useEffect(() => {
     let led: Element | undefined
@@ -34,6 +41,11 @@ export function useStepPlace(card: RefObject<HTMLElement | null>, guide: Guide, 
       const places = [...document.querySelectorAll(FORMS)].filter(isVisible).map((form) => form.getBoundingClientRect())
       const inCorner = places.filter(({ left, right, width }) => left > innerWidth - right + width / 4)
       setRoom(inCorner.length ? Math.max(MIN_ROOM, Math.min(...inCorner.map(({ left }) => left)) - 2 * MARGIN) : null)
+      const feet = document.querySelectorAll('[role="dialog"][aria-modal="true"] footer')
+      const kept = [found && element?.closest('.k-field'), ...feet].flatMap((part) =>
+        part && isVisible(part) ? [part.getBoundingClientRect()] : [],
+      )
+      if (card.current) setCorner(freeCorner(card.current.getBoundingClientRect(), found ? [found, ...kept] : kept))
       setBottom(card.current ? bottomOf(card.current) : undefined)
     }
     look()
@@ -44,7 +56,22 @@ export function useStepPlace(card: RefObject<HTMLElement | null>, guide: Guide, 
       window.removeEventListener('resize', look)
     }
   }, [card, guide, step, isActive])
-  return { target, room, bottom }
+  return { target, room, corner, bottom }
+}
+
+/** The first corner in which a card of this size covers none of these places, or else the least of them. */
+function freeCorner({ width, height }: Pick<DOMRect, 'width' | 'height'>, kept: readonly Box[]): CardCorner {
+  const { side, top, bottom } = CORNER_MARGINS
+  const covered = (corner: CardCorner) => {
+    const left = corner.endsWith('start') ? innerWidth - side - width : side
+    const upper = corner.startsWith('top') ? top : innerHeight - bottom - height
+    return kept.reduce((sum, box) => {
+      const across = Math.min(left + width, box.left + box.width) - Math.max(left, box.left)
+      const down = Math.min(upper + height, box.top + box.height) - Math.max(upper, box.top)
+      return sum + Math.max(0, across) * Math.max(0, down)
+    }, 0)
+  }
+  return CORNERS.reduce((best, corner) => (covered(corner) < covered(best) ? corner : best))
 }
 
 /** Undefined where the card covers no control that work goes on with. */

@@ -13,6 +13,7 @@ import { toast } from '../../state/toasts'
 import { BusyButton } from '../../ui/BusyButton'
 import { CheckField } from '../../ui/CheckField'
 import { LabeledField } from '../../ui/LabeledField'
+import { overNewest } from '../../ui/overNewest'
 import { SelectField } from '../../ui/SelectField'
 import {
   SettingsAlert,
@@ -37,10 +38,7 @@ const NO_BRIDGE = 'حدّث نسخة الدسكتوب لتفعيل الربط ا
 export function LocalAssistantSection() {
   const { data, error } = useQuery(assistantSettingsQuery)
   const saved = data?.settings ?? DEFAULT_LOCAL_ASSISTANT
-  // A reading that brought nothing new must not wipe what is being typed.
-  return (
-    <AssistantForm key={JSON.stringify(saved)} saved={saved} hasToken={data?.hasToken === true} readError={error} />
-  )
+  return <AssistantForm saved={saved} hasToken={data?.hasToken === true} readError={error} />
 }
 
 const isSameEndpoint = (one: LocalAssistantSettings, other: LocalAssistantSettings) =>
@@ -76,7 +74,11 @@ type AssistantFormProps = { saved: LocalAssistantSettings; hasToken: boolean; re
 
 function AssistantForm({ saved, hasToken, readError }: AssistantFormProps) {
   const client = useQueryClient()
-  const [form, setForm] = useState(saved)
+  const [{ from, form }, setForms] = useState({ from: saved, form: saved })
+  const setForm = (edit: (now: LocalAssistantSettings) => LocalAssistantSettings) =>
+    setForms((now) => ({ ...now, form: edit(now.form) }))
+  // What a reading brings leaves alone what is being typed.
+  if (JSON.stringify(from) !== JSON.stringify(saved)) setForms({ from: saved, form: overNewest(from, form, saved) })
   const [token, setToken] = useState('')
   const [clearsToken, setClearsToken] = useState(false)
   const [models, setModels] = useState<string[]>([])

@@ -1,5 +1,6 @@
 import { BadgeCheck, ChevronDown, Clock, FileOutput, FileSpreadsheet, Plus, UserRoundSearch } from 'lucide-react'
 import type { HrLookups } from '../../api/kestav/hr'
+import { IconButton } from '../../ui/IconButton'
 import { SelectField, type SelectOption } from '../../ui/SelectField'
 import type { BulkMode } from './actions/requestActions'
 import type { HrRights } from './hrWords'
@@ -11,6 +12,8 @@ type HrToolbarProps = {
   online: boolean
   lookups: HrLookups | undefined
   onEmployees: boolean
+  /** An open file takes a part of the window. */
+  narrow: boolean
   selectedCount: number
   canExportSelected: boolean
   summaryShown: boolean
@@ -87,12 +90,17 @@ export function HrToolbar(props: HrToolbarProps) {
           options={bulkModes(may)}
         />
       )}
-      {may('hr.reports.view') && (
-        <button type="button" className="k-btn" onClick={() => onDialog('export')}>
-          <FileOutput className="i" />
-          طباعة وتصدير
-        </button>
-      )}
+      {may('hr.reports.view') &&
+        (props.narrow ? (
+          <IconButton label="طباعة وتصدير" onClick={() => onDialog('export')}>
+            <FileOutput className="i" />
+          </IconButton>
+        ) : (
+          <button type="button" className="k-btn" onClick={() => onDialog('export')}>
+            <FileOutput className="i" />
+            طباعة وتصدير
+          </button>
+        ))}
     </div>
   )
 }

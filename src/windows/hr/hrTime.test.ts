@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { baghdadDateTime, formatWorkMinutes, toBaghdadDateTimeInput } from './hrTime'
+import { formatHrTime, formatWorkMinutes, toBaghdadDateTimeInput } from './hrTime'
 
 test.each([
   { name: 'with a zone', time: '2025-03-01T22:30:00+00:00', field: '2025-03-02T01:30', text: '2025-03-02 01:30' },
@@ -9,7 +9,7 @@ test.each([
   { name: 'nothing', time: '', field: '', text: '' },
 ])('a server time $name', ({ time, field, text }) => {
   expect(toBaghdadDateTimeInput(time)).toBe(field)
-  expect(baghdadDateTime(time)).toBe(text)
+  expect(formatHrTime(time)).toBe(text)
 })
 
 test('working time', () => expect(formatWorkMinutes(125)).toBe('2س 5د'))

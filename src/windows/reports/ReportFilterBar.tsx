@@ -1,7 +1,6 @@
-import { useState } from 'react'
 import type { ReportSection } from '../../../shared/reports'
 import { REPORT_PERIODS, type ReportFilter, type ReportsMeta } from '../../api/kestav/reports'
-import { DateField } from '../../ui/DateField'
+import { FilterDay } from '../../ui/FilterDate'
 import { SearchSelect } from '../../ui/SearchSelect'
 import { PERIOD_LABELS } from './reportFilters'
 import { SECTION_ICONS, SECTION_TITLES } from './reportSections'
@@ -38,17 +37,19 @@ export function ReportFilterBar({ filter, onFilter, view, onView, sections, meta
       />
       {filter.period === 'custom' && (
         <div className="k-toolbar">
-          <RangeDay
-            label="من تاريخ"
+          <FilterDay
+            className="report-day"
+            aria-label="من تاريخ"
             value={filter.dateFrom}
-            max={filter.dateTo}
+            max={filter.dateTo || '9999-12-31'}
             onChange={(dateFrom) => change({ dateFrom })}
           />
           <span className="k-faint">—</span>
-          <RangeDay
-            label="إلى تاريخ"
+          <FilterDay
+            className="report-day"
+            aria-label="إلى تاريخ"
             value={filter.dateTo}
-            min={filter.dateFrom}
+            min={filter.dateFrom || undefined}
             onChange={(dateTo) => change({ dateTo })}
           />
         </div>
@@ -86,29 +87,5 @@ export function ReportFilterBar({ filter, onFilter, view, onView, sections, meta
         onChange={onView}
       />
     </>
-  )
-}
-
-type RangeDayProps = { label: string; value: string; min?: string; max?: string; onChange: (value: string) => void }
-
-/** While a year is typed, its first digits make a date too: 0002, 0020, 0202. */
-const FIRST_DAY = '1000-01-01'
-
-/** One end of the range. An emptied or half-typed day leaves the range as it is. */
-function RangeDay({ label, value, min, max, onChange }: RangeDayProps) {
-  const [typed, setTyped] = useState<string | null>(null)
-  return (
-    <DateField
-      className="report-day"
-      aria-label={label}
-      value={typed ?? value}
-      {...(min && { min })}
-      {...(max && { max })}
-      onBlur={() => setTyped(null)}
-      onChange={(day) => {
-        setTyped(day)
-        if (day >= FIRST_DAY) onChange(day)
-      }}
-    />
   )
 }

@@ -1,5 +1,6 @@
 import { queryOptions } from '@tanstack/react-query'
 import {
+  type ManifestDetail,
   type ManifestFilter,
   type ReceiptFilter,
   type ReturnState,
@@ -7,7 +8,7 @@ import {
   type ShippingParty,
   shipping,
 } from '../../api/kestav/shipping'
-import { useWrite } from '../../ui/useWrite'
+import { useCommand } from '../../ui/useCommand'
 
 const META_STALE_MS = 60_000
 
@@ -44,10 +45,20 @@ export const shippingQueries = {
     queryOptions({ queryKey: ['shipping', 'overdue', days], queryFn: () => shipping.overdue(days) }),
 }
 
-export const useCreateSettlement = (success: (number: string) => string) =>
-  useWrite({
-    send: async (request: SettlementRequest) => (await shipping.createSettlement(request)).manifest,
+type NewSettlement = {
+  record: string
+  success: (number: string) => string
+  onSaved: (manifestId: number) => void
+  onFailed?: (error: unknown) => void
+}
+
+export const useCreateSettlement = ({ record, success, onSaved, onFailed }: NewSettlement) =>
+  useCommand<SettlementRequest, ManifestDetail>('unkeyed', {
+    record: `settlements/${record}`,
+    send: async ({ body }) => (await shipping.createSettlement(body)).manifest,
     success: (_request, { number }) => success(number),
+    onSaved: ({ id }) => onSaved(id),
+    onFailed,
     refreshes: ['shipping'],
     endsRefreshed: true,
   })

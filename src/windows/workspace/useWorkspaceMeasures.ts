@@ -2,10 +2,10 @@ import { type UseQueryOptions, type UseQueryResult, useQuery } from '@tanstack/r
 import type { Permission } from '../../../shared/session'
 import { useHrNotifications } from '../../navigation/hrNotifications'
 import { usePermissionKeys } from '../../navigation/windowAccess'
-import { sessionFingerprint, WorkspaceStore } from '../../navigation/workspaceStore'
+import { WorkspaceStore } from '../../navigation/workspaceStore'
 import { ConnectionStore } from '../../state/connection'
 import { OfflineStatusStore } from '../../state/offlineStatus'
-import { SessionStore } from '../../state/session'
+import { SessionStore, sessionFingerprint } from '../../state/session'
 import { type AttentionSources, attentionSum, syncIssuesOf } from './attention'
 import { HOME_REFRESH_MS, workspaceQueries } from './queries'
 

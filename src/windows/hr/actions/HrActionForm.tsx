@@ -1,9 +1,12 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { Paperclip } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { toApiError } from '../../../api/errors'
 import { ConnectionStore } from '../../../state/connection'
 import { FileButton } from '../../../ui/FileButton'
 import { FormDialog } from '../../../ui/FormDialog'
 import { LabeledField } from '../../../ui/LabeledField'
+import { employeeVersion } from '../queries'
 import { HrFieldInput } from './HrFieldInput'
 import {
   type HrActionDescriptor,
@@ -12,6 +15,7 @@ import {
   hrActionPayload,
   initialValues,
   missingFields,
+  withNewestVersions,
 } from './hrAction'
 import { ATTACHMENT_TYPES, isAttachable, readAttachment } from './readAttachment'
 import { useHrCommand } from './useHrCommand'
@@ -25,7 +29,14 @@ const LONG_FORM = 6
 export function HrActionForm({ descriptor, onClose }: HrActionFormProps) {
   const { title, subject, action, fields, financial = false, onlineOnly = false, notice } = descriptor
   const online = ConnectionStore((s) => s.status === 'online')
-  const command = useHrCommand(onClose)
+  const client = useQueryClient()
+  /** Refused once because somebody else had changed the employee, it counts for what holds now. */
+  const [isOutdated, setOutdated] = useState(false)
+  const command = useHrCommand({
+    record: `${action}/${subject ?? ''}`,
+    onSaved: onClose,
+    onFailed: (error) => toApiError(error).status === 409 && setOutdated(true),
+  })
   const [initial] = useState(() => initialValues(fields))
   const [values, setValues] = useState(initial)
   const [tried, setTried] = useState(false)
@@ -40,7 +51,13 @@ export function HrActionForm({ descriptor, onClose }: HrActionFormProps) {
     if (missing.length > 0) return
     if (needsFile && !attached.attachment) return attached.setMessage('اختر المستند أولاً')
     const sending = { attachment: attached.attachment, online, now: new Date() }
-    command.mutate({ action, payload: hrActionPayload(descriptor, values, sending) })
+    command.submit(() => {
+      if (!isOutdated) return { action, payload: hrActionPayload(descriptor, values, sending) }
+      // What the user has left alone stays as the other one has saved it.
+      const changed = fields.filter(({ name }) => action !== 'employee.update' || values[name] !== initial[name])
+      const payload = hrActionPayload({ ...descriptor, fields: changed }, values, sending)
+      return { action, payload: withNewestVersions(payload, (id) => employeeVersion(client, id)) }
+    })
   }
 
   const problem = tried && missing[0] ? `أكمل الحقل: ${missing[0].label}` : null
@@ -57,32 +74,30 @@ export function HrActionForm({ descriptor, onClose }: HrActionFormProps) {
       onSubmit={submit}
       onClose={onClose}
     >
-      <fieldset disabled={command.isPending} className="contents">
-        {fields.map((field) =>
-          field.type === 'file' ? (
-            <LabeledField
-              key={field.name}
-              label={field.label}
-              required={field.required}
-              error={attached.message}
-              hint={attached.filename ?? undefined}
-            >
-              <FileButton accept={ATTACHMENT_TYPES.join()} onFile={attached.choose}>
-                <Paperclip className="i" />
-                {attached.filename ? 'تغيير الملف' : 'اختيار ملف'}
-              </FileButton>
-            </LabeledField>
-          ) : (
-            <HrFieldInput
-              key={field.name}
-              field={field}
-              value={values[field.name] ?? ''}
-              onChange={change(field.name)}
-              error={tried && missing.includes(field) ? 'هذا الحقل مطلوب' : null}
-            />
-          ),
-        )}
-      </fieldset>
+      {fields.map((field) =>
+        field.type === 'file' ? (
+          <LabeledField
+            key={field.name}
+            label={field.label}
+            required={field.required}
+            error={attached.message}
+            hint={attached.filename ?? undefined}
+          >
+            <FileButton accept={ATTACHMENT_TYPES.join()} onFile={attached.choose}>
+              <Paperclip className="i" />
+              {attached.filename ? 'تغيير الملف' : 'اختيار ملف'}
+            </FileButton>
+          </LabeledField>
+        ) : (
+          <HrFieldInput
+            key={field.name}
+            field={field}
+            value={values[field.name] ?? ''}
+            onChange={change(field.name)}
+            error={tried && missing.includes(field) ? 'هذا الحقل مطلوب' : null}
+          />
+        ),
+      )}
       {financial && (
         <p className="k-note full" data-tone="warning">
           الاعتماد والصرف يتطلبان اتصالاً بالسيرفر وتحققاً من الصلاحيات والرصيد.

@@ -19,7 +19,7 @@ type HrFieldInputProps = {
 
 /** The control for one field of an action; files have one of their own. */
 export function HrFieldInput({ field, value, onChange, error }: HrFieldInputProps) {
-  const { label, type, required, options, money } = field
+  const { label, type, required, options, money, maxLength } = field
   const caption = { label, required, error }
   const text = String(value)
   const control = { value: text, onChange, 'aria-invalid': error ? true : undefined }
@@ -36,7 +36,7 @@ export function HrFieldInput({ field, value, onChange, error }: HrFieldInputProp
     case 'weekdays':
       return <WeekdaysField label={label} days={value as readonly number[]} onChange={onChange} />
     case 'textarea':
-      return <TextAreaField {...caption} value={text} onChange={onChange} maxLength={2_000} />
+      return <TextAreaField {...caption} value={text} onChange={onChange} maxLength={maxLength ?? 2_000} />
     case 'number':
       return (
         <LabeledField {...caption} hint={money && text ? `${formatNumber(Number(text))} د.ع` : undefined}>
@@ -73,6 +73,7 @@ export function HrFieldInput({ field, value, onChange, error }: HrFieldInputProp
           <input
             {...control}
             className="k-input"
+            maxLength={maxLength}
             autoComplete="off"
             onChange={(event) => onChange(event.target.value)}
           />

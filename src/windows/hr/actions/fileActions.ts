@@ -1,5 +1,5 @@
+import { baghdadToday } from '../../../../shared/baghdadTime'
 import type { EmployeeDetails, EmployeeRecord, HrLookups } from '../../../api/kestav/hr'
-import { hrToday } from '../hrTime'
 import { GenderLabels, HrDictionary, type HrRights, toSelectOptions, wordOptions } from '../hrWords'
 import type { HrActionDescriptor, HrActionField } from './hrAction'
 import { employmentStates } from './requestActions'
@@ -235,7 +235,7 @@ export const assignShiftDescriptor = (person: Person, { shifts }: HrLookups): Hr
       label: 'الوردية',
       options: toSelectOptions(shifts.filter(({ branch_id }) => branch_id === person.branch_id)),
     },
-    { name: 'effective_from', label: 'تاريخ السريان', type: 'date', initial: hrToday(), required: true },
+    { name: 'effective_from', label: 'تاريخ السريان', type: 'date', initial: baghdadToday(), required: true },
   ],
 })
 
@@ -251,8 +251,8 @@ export const employmentRecordDescriptor = (person: Person): HrActionDescriptor =
       required: true,
       options: wordOptions(HrDictionary, ['review', 'goal', 'warning', 'note']),
     },
-    { name: 'title', label: 'العنوان', required: true },
-    { name: 'period', label: 'فترة التقييم' },
+    { name: 'title', label: 'العنوان', required: true, maxLength: 150 },
+    { name: 'period', label: 'فترة التقييم', maxLength: 30 },
     { name: 'score', label: 'النتيجة من 100 (للتقييم)', type: 'number', initial: '0' },
     { name: 'note', label: 'التفاصيل', type: 'textarea' },
   ],

@@ -16,6 +16,8 @@ export type HrActionField = {
   required?: boolean
   /** The value travels as a number. */
   numeric?: boolean
+  /** The most letters that the server takes. */
+  maxLength?: number
   /** An amount of dinars: read back to the user while he types. */
   money?: boolean
 }
@@ -44,11 +46,17 @@ export type HrAttachment = { filename: string; mime: string; content: string }
 export type HrFieldValues = Readonly<Record<string, HrFieldValue>>
 
 export const initialValues = (fields: readonly HrActionField[]): HrFieldValues =>
-  Object.fromEntries(fields.map(({ name, type, initial }) => [name, initial ?? (type === 'weekdays' ? [] : '')]))
+  Object.fromEntries(fields.map((field) => [field.name, initialValue(field)]))
+
+function initialValue({ type, initial, options, required }: HrActionField): HrFieldValue {
+  // What is not offered any more shows as an empty field: it must not be sent unseen.
+  if (required && options && !options.some(({ value }) => value === initial)) return ''
+  return initial ?? (type === 'weekdays' ? [] : '')
+}
 
 /** What keeps the form from being sent, by field. */
 export const missingFields = (fields: readonly HrActionField[], values: HrFieldValues): HrActionField[] =>
-  fields.filter(({ name, type, required }) => required && type !== 'file' && values[name] === '')
+  fields.filter(({ name, type, required }) => required && type !== 'file' && !values[name]?.toString())
 
 function sentValue({ type, numeric }: HrActionField, value: HrFieldValue): unknown {
   if (type === 'weekdays') return value
@@ -76,4 +84,18 @@ export function hrActionPayload(
     else filled[field.name] = sentValue(field, values[field.name] ?? '')
   }
   return payloadNamespace ? { ...payload, [payloadNamespace]: filled } : { ...payload, ...filled }
+}
+
+/** The payload with the versions that have been read since; `versionOf` knows those of the employees. */
+export function withNewestVersions(
+  payload: Record<string, unknown>,
+  versionOf: (personId: number) => number | undefined,
+): Record<string, unknown> {
+  const renew = (record: Record<string, unknown>) => {
+    const { person_id, version } = record
+    if (typeof person_id !== 'number' || typeof version !== 'number') return record
+    return { ...record, version: versionOf(person_id) ?? version }
+  }
+  const { people } = payload
+  return { ...renew(payload), ...(Array.isArray(people) && { people: people.map(renew) }) }
 }

@@ -215,7 +215,10 @@ const OFFERS: Record<HrWorkspaceTab, Offers> = {
           title: 'طلب تصحيح حضور',
           action: 'attendance.correction_request',
           payload: { person_id, attendance_id: id, attendance_version: version },
-          fields: [...times('وقت الحضور المطلوب', 'وقت الانصراف المطلوب'), reason('سبب طلب التصحيح')],
+          fields: [
+            ...times('وقت الحضور المطلوب', 'وقت الانصراف المطلوب'),
+            { ...reason('سبب طلب التصحيح'), maxLength: 500 },
+          ],
         },
       },
     ]

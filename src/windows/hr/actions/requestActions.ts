@@ -1,5 +1,5 @@
+import { baghdadToday } from '../../../../shared/baghdadTime'
 import type { EmployeeRecord, HrLookups } from '../../../api/kestav/hr'
-import { hrToday } from '../hrTime'
 import { HrDictionary, toSelectOptions, wordOptions } from '../hrWords'
 import type { HrActionDescriptor, HrActionField } from './hrAction'
 
@@ -36,6 +36,7 @@ export function attendanceEventDescriptor(
     action: 'attendance.record',
     payload: { event, ...payload },
     fields: personField(asked, ({ name, code }) => `${name} · ${code}`),
+    notice: 'يُسجَّل وقت الضغط على «حفظ».',
   }
 }
 
@@ -71,7 +72,7 @@ export const leaveRequestDescriptor = (
     { name: 'starts', label: 'من', type: 'date', initial: date, required: true },
     { name: 'ends', label: 'إلى', type: 'date', initial: date, required: true },
     { name: 'half_day', label: 'نصف يوم', type: 'checkbox' },
-    { name: 'reason', label: 'السبب', type: 'textarea' },
+    { name: 'reason', label: 'السبب', type: 'textarea', maxLength: 500 },
   ],
 })
 
@@ -127,7 +128,7 @@ function bulkChange(
         title: 'تعيين وردية للمحددين',
         fields: [
           { ...choice, name: 'shift_id', label: 'الوردية', options: toSelectOptions(own) },
-          { name: 'effective_from', label: 'تاريخ السريان', type: 'date', initial: hrToday(), required: true },
+          { name: 'effective_from', label: 'تاريخ السريان', type: 'date', initial: baghdadToday(), required: true },
         ],
       }
     }

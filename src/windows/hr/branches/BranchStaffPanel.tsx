@@ -3,7 +3,7 @@ import { UserPlus, X } from 'lucide-react'
 import { useState } from 'react'
 import { branches } from '../../../api/kestav/branches'
 import { BusyButton } from '../../../ui/BusyButton'
-import { failureMessage } from '../../../ui/failures'
+import { FailureNote } from '../../../ui/FailureNote'
 import { IconButton } from '../../../ui/IconButton'
 import { PanelCard } from '../../../ui/PanelCard'
 import { SelectField } from '../../../ui/SelectField'
@@ -66,7 +66,7 @@ export function BranchStaffPanel({ branchId, active, online }: BranchStaffPanelP
         </button>
       }
     >
-      {people.error && <p className="k-bad">{failureMessage(people.error)}</p>}
+      <FailureNote error={people.error} />
       {people.data && members.length === 0 && <p className="k-faint">لا موظفين معيّنين</p>}
       {members.map(({ id, name, home_branch_id }) => {
         const isHome = home_branch_id === branchId

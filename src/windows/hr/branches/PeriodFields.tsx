@@ -1,4 +1,4 @@
-import { DateField } from '../../../ui/DateField'
+import { FilterDay } from '../../../ui/FilterDate'
 import { isPeriod, type Period } from './period'
 
 type PeriodFieldsProps = {
@@ -12,14 +12,14 @@ type PeriodFieldsProps = {
 export const PeriodFields = ({ period, onChange, loading }: PeriodFieldsProps) => (
   <div className="k-toolbar flex-wrap" data-nontransactional>
     <span className="k-soft">من</span>
-    <DateField
+    <FilterDay
       className="max-w-40"
       aria-label="من تاريخ"
       value={period.from}
       onChange={(from) => onChange({ ...period, from })}
     />
     <span className="k-soft">إلى</span>
-    <DateField
+    <FilterDay
       className="max-w-40"
       aria-label="إلى تاريخ"
       value={period.to}

@@ -1,5 +1,5 @@
+import { baghdadToday } from '../../../../shared/baghdadTime'
 import type { EmployeeRecord, HrLookups } from '../../../api/kestav/hr'
-import { hrToday } from '../hrTime'
 
 const text = (value: string | null | undefined) => value ?? ''
 
@@ -18,7 +18,7 @@ export const employeeFormValues = (employee: EmployeeRecord | null, { branches }
   branch_id: employee?.branch_id ?? branches[0]?.id ?? null,
   department_id: employee?.department_id ?? null,
   manager_id: employee?.manager_id ?? null,
-  joined_on: employee ? employee.joined_on : hrToday(),
+  joined_on: employee ? employee.joined_on : baghdadToday(),
   contract_type: employee?.contract_type ?? 'full_time',
   contract_end: text(employee?.contract_end),
   pay: {
@@ -29,7 +29,7 @@ export const employeeFormValues = (employee: EmployeeRecord | null, { branches }
     salary_type: employee?.salary_type ?? 'monthly',
   },
   /** From when on changed terms of pay count. */
-  effective_from: hrToday(),
+  effective_from: baghdadToday(),
 })
 export type EmployeeFormValues = ReturnType<typeof employeeFormValues>
 

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { AttendanceCalendar } from '../../../api/kestav/hr'
-import { failureMessage } from '../../../ui/failures'
-import { MonthField } from '../../../ui/MonthField'
+import { FailureNote } from '../../../ui/FailureNote'
+import { FilterMonth } from '../../../ui/FilterDate'
 import { SelectField } from '../../../ui/SelectField'
 import { hrMonth } from '../hrTime'
 import { hrLabel } from '../hrWords'
@@ -30,7 +30,7 @@ export function AttendanceMonthCalendar({ personId }: { personId: number }) {
     <section className="k-section" aria-label="تقويم دوام الموظف">
       <h3>تقويم الدوام</h3>
       <div className="my-2 flex gap-2" data-nontransactional>
-        <MonthField
+        <FilterMonth
           className="h-9"
           aria-label="شهر تقويم الدوام"
           value={month}
@@ -54,11 +54,7 @@ export function AttendanceMonthCalendar({ personId }: { personId: number }) {
         />
       </div>
       {isLoading && <p>تحميل الدوام…</p>}
-      {error && (
-        <p className="k-bad" role="alert">
-          {failureMessage(error)}
-        </p>
-      )}
+      <FailureNote error={error} />
       {data && (
         <div className="hr-month" aria-busy={isPlaceholderData} style={{ opacity: isPlaceholderData ? 0.5 : 1 }}>
           {DAY_HEADS.map((head) => (

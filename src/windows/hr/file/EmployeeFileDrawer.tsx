@@ -20,6 +20,7 @@ type EmployeeFileDrawerProps = {
   onAttendance: (person: EmployeeRecord, event: 'check_in' | 'check_out') => void
   onAdvance: (person: EmployeeRecord) => void
   onLeave: (person: EmployeeRecord) => void
+  onCommissionPolicy: (person: EmployeeRecord) => void
 } & Pick<ComponentProps<typeof EmployeeFilePanel>, 'may' | 'onAction'>
 
 /** A person's file beside the list, or in its place. */
@@ -73,6 +74,7 @@ export function EmployeeFileDrawer(props: EmployeeFileDrawerProps) {
             onAttendance={(event) => props.onAttendance(data.person, event)}
             onAdvance={() => props.onAdvance(data.person)}
             onLeave={() => props.onLeave(data.person)}
+            onCommissionPolicy={() => props.onCommissionPolicy(data.person)}
           />
         </div>
       ) : failed ? (

@@ -5,11 +5,11 @@ import type { EmployeeDetails, HrLookups, HrWorkspaceRow, HrWorkspaceTab } from 
 import { SessionStore } from '../../../state/session'
 import { DetailRow } from '../../../ui/DetailRow'
 import { FailedState } from '../../../ui/FailedState'
+import { FilterMonth } from '../../../ui/FilterDate'
 import { failureMessage } from '../../../ui/failures'
 import { formatMoney } from '../../../ui/formatMoney'
 import { LabeledField } from '../../../ui/LabeledField'
 import { Money } from '../../../ui/Money'
-import { MonthField } from '../../../ui/MonthField'
 import { TabStrip } from '../../../ui/TabStrip'
 import { assignShiftDescriptor, employmentRecordDescriptor, entitlementDescriptor } from '../actions/fileActions'
 import type { OpenHrAction } from '../actions/hrAction'
@@ -43,6 +43,7 @@ type EmployeeFilePanelProps = {
   onAttendance: (event: 'check_in' | 'check_out') => void
   onAdvance: () => void
   onLeave: () => void
+  onCommissionPolicy: () => void
 }
 
 /** Everything about one person, as far as the user may see it. */
@@ -106,7 +107,7 @@ export function EmployeeFilePanel(props: EmployeeFilePanelProps) {
         <>
           <div className="mt-3 flex items-end gap-3" data-nontransactional>
             <LabeledField label="شهر قسيمة الراتب" className="w-48">
-              <MonthField value={month} onChange={setMonth} />
+              <FilterMonth clearable value={month} onChange={setMonth} />
             </LabeledField>
             {canExport && (
               <button
@@ -273,7 +274,12 @@ function Profile(props: EmployeeFilePanelProps & { tab: 'overview' | 'profile' }
           </div>
           <EmployeeRecordsSection details={details} lookups={lookups} may={may} onAction={onAction} />
           {may('hr.commission.view', 'hr.commission.manage') && (
-            <CommissionPoliciesSection details={details} may={may} onAction={onAction} />
+            <CommissionPoliciesSection
+              details={details}
+              may={may}
+              onAction={onAction}
+              onAdd={props.onCommissionPolicy}
+            />
           )}
           {contracts.length > 0 && (
             <FileSection title="نسخ العقد المالي">
@@ -304,7 +310,7 @@ function QuickActions({ details, may, onAttendance, onAdvance, onLeave }: Employ
   const event = attendance?.check_in && !attendance.check_out ? 'check_out' : 'check_in'
   return (
     <FileSection title="إجراءات سريعة">
-      <div className="mt-1 grid grid-cols-2 gap-2">
+      <div className="mt-1 grid grid-cols-2 gap-2" data-keep-clear>
         {may('hr.attendance.record', 'hr.self') && (
           <button type="button" className="k-btn" onClick={() => onAttendance(event)}>
             {event === 'check_out' ? 'تسجيل انصراف' : 'تسجيل حضور'}

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { type EmployeeDetails, type HrLookups, hr } from '../../../api/kestav/hr'
 import { DetailRow } from '../../../ui/DetailRow'
 import { bytesOfBase64, downloadFile } from '../../../ui/downloadFile'
-import { failureMessage } from '../../../ui/failures'
+import { FailureNote } from '../../../ui/FailureNote'
 import { formatMoney } from '../../../ui/formatMoney'
 import { Money } from '../../../ui/Money'
 import { wordLabel } from '../../../ui/wordLabel'
@@ -221,11 +221,7 @@ function Documents({ documents }: Pick<EmployeeDetails, 'documents'>) {
           }
         />
       ))}
-      {download.error && (
-        <p className="k-bad" role="alert">
-          {failureMessage(download.error)}
-        </p>
-      )}
+      <FailureNote error={download.error} />
     </FileSection>
   )
 }

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { PermissionEmployee } from '../../../api/kestav/permissions'
 import { joinClasses } from '../../../ui/classes'
 import { EmptyState } from '../../../ui/EmptyState'
-import { failureMessage } from '../../../ui/failures'
+import { FailureNote } from '../../../ui/FailureNote'
 import { SearchField } from '../../../ui/SearchField'
 import { EmployeePermissionsEditor } from './EmployeePermissionsEditor'
 import { permissionQueries } from './queries'
@@ -26,11 +26,7 @@ export function PermissionEmployeesList({ active }: { active: boolean }) {
           label="بحث عن موظف"
           placeholder="ابحث عن موظف…"
         />
-        {error && (
-          <p className="k-bad" role="alert">
-            {failureMessage(error)}
-          </p>
-        )}
+        <FailureNote error={error} />
         {shown?.length === 0 && <p className="k-faint">لا يوجد موظف مطابق</p>}
         {shown && shown.length > 0 && (
           <div className="k-panel overflow-hidden">

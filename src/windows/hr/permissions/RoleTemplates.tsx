@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { permissions } from '../../../api/kestav/permissions'
 import { ConnectionStore } from '../../../state/connection'
 import { BusyButton } from '../../../ui/BusyButton'
-import { failureMessage } from '../../../ui/failures'
+import { FailureNote } from '../../../ui/FailureNote'
 import { useWrite } from '../../../ui/useWrite'
 import { permissionQueries } from './queries'
 
@@ -23,11 +23,7 @@ export function RoleTemplates({ active }: { active: boolean }) {
   return (
     <section className="k-panel grid gap-2.5 p-3" aria-label="الأدوار الجاهزة" data-draft-scope>
       <p className="k-soft text-xs">تُضاف كأدوار عادية تقدر تعدّلها بعد ذلك. لا يُستبدل دور موجود بنفس الاسم.</p>
-      {error && (
-        <p className="k-bad" role="alert">
-          {failureMessage(error)}
-        </p>
-      )}
+      <FailureNote error={error} />
       {data?.rows.map(({ key, name, description, permissions, installed }) => (
         <label key={key} className="k-check-field">
           <input

@@ -5,7 +5,7 @@ import { permissions, type Role } from '../../../api/kestav/permissions'
 import { ConnectionStore } from '../../../state/connection'
 import { ConfirmDialog } from '../../../ui/ConfirmDialog'
 import { EmptyState } from '../../../ui/EmptyState'
-import { failureMessage } from '../../../ui/failures'
+import { FailureNote } from '../../../ui/FailureNote'
 import { IconButton } from '../../../ui/IconButton'
 import { useWrite } from '../../../ui/useWrite'
 import { permissionQueries } from './queries'
@@ -47,11 +47,7 @@ export function RolesEditor({ active }: { active: boolean }) {
           </button>
         </div>
         {showsTemplates && <RoleTemplates active={active} />}
-        {error && (
-          <p className="k-bad" role="alert">
-            {failureMessage(error)}
-          </p>
-        )}
+        <FailureNote error={error} />
         {data?.rows.length === 0 && <p className="k-faint">لا أدوار بعد</p>}
         {data && data.rows.length > 0 && (
           <div className="k-panel overflow-hidden">

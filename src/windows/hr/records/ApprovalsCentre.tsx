@@ -2,8 +2,8 @@ import { useQuery } from '@tanstack/react-query'
 import { BadgeCheck } from 'lucide-react'
 import { HrTargetStore } from '../../../navigation/hrTarget'
 import { ConnectionStore } from '../../../state/connection'
+import { FailureNote } from '../../../ui/FailureNote'
 import { FormModal } from '../../../ui/FormModal'
-import { failureMessage } from '../../../ui/failures'
 import { Sentence } from '../../../ui/Sentence'
 import { HrRequestKinds } from '../hrWords'
 import { hrQueries } from '../queries'
@@ -29,11 +29,7 @@ export function ApprovalsCentre({ onClose }: { onClose: () => void }) {
           المراجعة والاعتماد يحتاجان اتصالاً بالسيرفر.
         </p>
       )}
-      {error && (
-        <p className="k-bad" role="alert">
-          {failureMessage(error)}
-        </p>
-      )}
+      <FailureNote error={error} />
       {online && isLoading && <p>تحميل الطلبات…</p>}
       {requests.length > 0 && (
         <>

@@ -3,11 +3,11 @@ import { ClockCheck } from 'lucide-react'
 import { useState } from 'react'
 import type { AttendanceCorrection } from '../../../api/kestav/hr'
 import { ConnectionStore } from '../../../state/connection'
+import { FailureNote } from '../../../ui/FailureNote'
 import { FormModal } from '../../../ui/FormModal'
-import { failureMessage } from '../../../ui/failures'
 import type { HrActionDescriptor, OpenHrAction } from '../actions/hrAction'
 import { HrStatusPill } from '../HrStatusPill'
-import { baghdadDateTime } from '../hrTime'
+import { formatHrTime } from '../hrTime'
 import { PageTurner } from '../PageTurner'
 import { hrQueries } from '../queries'
 
@@ -37,11 +37,7 @@ export function AttendanceCorrectionsDialog({ canDecide, onAction, onClose }: At
         </p>
       )}
       {online && isLoading && <p>تحميل الطلبات…</p>}
-      {error && (
-        <p className="k-bad" role="alert">
-          {failureMessage(error)}
-        </p>
-      )}
+      <FailureNote error={error} />
       {data && (
         <div className="k-panel max-h-[60vh] overflow-auto empty:hidden">
           {data.rows.map((request) => (
@@ -53,8 +49,8 @@ export function AttendanceCorrectionsDialog({ canDecide, onAction, onClose }: At
                 <HrStatusPill state={request.status} />
               </div>
               <p>
-                الحضور المطلوب: <span className="k-ltr">{baghdadDateTime(request.detail.check_in)}</span> · الانصراف:{' '}
-                <span className="k-ltr">{baghdadDateTime(request.detail.check_out) || '—'}</span>
+                الحضور المطلوب: <span className="k-ltr">{formatHrTime(request.detail.check_in)}</span> · الانصراف:{' '}
+                <span className="k-ltr">{formatHrTime(request.detail.check_out) || '—'}</span>
               </p>
               <p className="whitespace-pre-line">{request.detail.reason}</p>
               {request.decision && <p>قرار المراجعة: {request.decision}</p>}

@@ -1,7 +1,6 @@
 import { CalendarDays, Plus } from 'lucide-react'
 import type { HrLookups } from '../../../api/kestav/hr'
-import { DateField } from '../../../ui/DateField'
-import { MonthField } from '../../../ui/MonthField'
+import { FilterDay, FilterMonth } from '../../../ui/FilterDate'
 import { SegmentedChoice } from '../../../ui/SegmentedChoice'
 import type { OpenHrAction } from '../actions/hrAction'
 import {
@@ -47,7 +46,8 @@ export function HrTabToolbar(props: HrTabToolbarProps) {
     case 'attendance':
       return (
         <>
-          <DateField
+          <FilterDay
+            clearable
             aria-label="تاريخ الدوام"
             className="h-9 w-40 flex-none"
             value={props.date}
@@ -59,7 +59,13 @@ export function HrTabToolbar(props: HrTabToolbarProps) {
     case 'payroll':
       return (
         <>
-          <MonthField aria-label="شهر الرواتب" className="h-9 w-44 flex-none" value={month} onChange={props.onMonth} />
+          <FilterMonth
+            clearable
+            aria-label="شهر الرواتب"
+            className="h-9 w-44 flex-none"
+            value={month}
+            onChange={props.onMonth}
+          />
           {may('hr.payroll.prepare') && (
             <Primary
               label="احتساب مسير"

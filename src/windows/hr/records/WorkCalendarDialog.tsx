@@ -1,5 +1,6 @@
 import { CalendarDays } from 'lucide-react'
 import { useState } from 'react'
+import { baghdadToday } from '../../../../shared/baghdadTime'
 import type { HrLookups } from '../../../api/kestav/hr'
 import { ConnectionStore } from '../../../state/connection'
 import { CheckField } from '../../../ui/CheckField'
@@ -9,37 +10,40 @@ import { LabeledField } from '../../../ui/LabeledField'
 import { SelectField } from '../../../ui/SelectField'
 import { TextField } from '../../../ui/TextField'
 import { useHrCommand } from '../actions/useHrCommand'
-import { hrToday } from '../hrTime'
 
 /** The days on which a branch works or rests against its shifts. */
 export function WorkCalendarDialog({ lookups, onClose }: { lookups: HrLookups; onClose: () => void }) {
   const { branches, calendar } = lookups
   const online = ConnectionStore((s) => s.status === 'online')
-  const save = useHrCommand(onClose)
+  const save = useHrCommand({ record: 'calendar.save', onSaved: onClose })
   const [branchId, setBranchId] = useState(branches[0]?.id ?? null)
-  const [date, setDate] = useState(hrToday)
+  const [date, setDate] = useState(baghdadToday)
   const [title, setTitle] = useState('')
   const [working, setWorking] = useState(false)
   /** What the fields held before the user changed them. */
   const [loaded, setLoaded] = useState({ title, working })
+  const isTouched = title !== loaded.title || working !== loaded.working
   const entryOn = (branch: number | null, day: string) =>
     calendar.find((entry) => entry.branch_id === branch && entry.on_date === day)
 
   function goTo(branch: number | null, day: string) {
-    const { title = '', working = false } = entryOn(branch, day) ?? {}
+    const entry = entryOn(branch, day)
+    const next = { title: entry?.title ?? '', working: entry?.working ?? false }
     setBranchId(branch)
     setDate(day)
-    setTitle(title)
-    setWorking(working)
-    setLoaded({ title, working })
+    setLoaded(next)
+    // Whoever names the day first and chooses it then keeps the name.
+    if (!entry && isTouched) return
+    setTitle(next.title)
+    setWorking(next.working)
   }
 
   function send() {
     const existing = entryOn(branchId, date)
-    save.mutate({
+    save.submit(() => ({
       action: 'calendar.save',
       payload: { branch_id: branchId, on_date: date, title, working, ...(existing && { version: existing.version }) },
-    })
+    }))
   }
 
   const problem = branchId === null ? 'اختر الفرع' : !date ? 'اختر التاريخ' : !title.trim() ? 'اكتب اسم المناسبة' : null
@@ -52,11 +56,11 @@ export function WorkCalendarDialog({ lookups, onClose }: { lookups: HrLookups; o
       problem={problem}
       submitLabel="حفظ اليوم"
       disabled={!online}
-      touched={title !== loaded.title || working !== loaded.working}
+      touched={isTouched}
       onSubmit={send}
       onClose={onClose}
     >
-      <fieldset className="contents" disabled={!online || save.isPending}>
+      <fieldset className="contents" disabled={!online}>
         <LabeledField label="الفرع" required>
           <SelectField
             value={branchId}
@@ -74,12 +78,7 @@ export function WorkCalendarDialog({ lookups, onClose }: { lookups: HrLookups; o
       {own.length > 0 && (
         <div className="k-options max-h-44 overflow-auto" style={{ margin: 0 }}>
           {own.map((entry) => (
-            <button
-              key={entry.id}
-              type="button"
-              disabled={!online || save.isPending}
-              onClick={() => goTo(branchId, entry.on_date)}
-            >
+            <button key={entry.id} type="button" disabled={!online} onClick={() => goTo(branchId, entry.on_date)}>
               <span className="k-grow">
                 {entry.title} · {entry.working ? 'عمل' : 'عطلة'}
               </span>

@@ -3,8 +3,8 @@ import { Download, UserRoundSearch } from 'lucide-react'
 import { type HrLookups, hr, type RecruitmentApplication, type RecruitmentPage } from '../../../api/kestav/hr'
 import { ConnectionStore } from '../../../state/connection'
 import { bytesOfBase64, downloadFile } from '../../../ui/downloadFile'
+import { FailureNote } from '../../../ui/FailureNote'
 import { FormModal } from '../../../ui/FormModal'
-import { failureMessage } from '../../../ui/failures'
 import type { OpenHrAction } from '../actions/hrAction'
 import { convertApplicantDescriptor, decideApplicationDescriptor } from '../actions/recruitmentActions'
 import { answerText } from './recruitmentForm'
@@ -49,11 +49,7 @@ export function ApplicationView({ application, page, lookups, onAction, onPerson
           تنزيل {file.filename}
         </button>
       ))}
-      {download.error && (
-        <p className="k-bad" role="alert">
-          {failureMessage(download.error)}
-        </p>
-      )}
+      <FailureNote error={download.error} />
       <p className="text-ink-soft">{note || 'بدون ملاحظات مراجعة'}</p>
       <div className="flex flex-wrap gap-2">
         {person_id !== null ? (

@@ -9,8 +9,8 @@ import type {
   RecruitmentPage,
 } from '../../../api/kestav/hr'
 import { ConnectionStore } from '../../../state/connection'
+import { FailureNote } from '../../../ui/FailureNote'
 import { FormModal } from '../../../ui/FormModal'
-import { failureMessage } from '../../../ui/failures'
 import { SelectField } from '../../../ui/SelectField'
 import { wordLabel } from '../../../ui/wordLabel'
 import { HrActionForm } from '../actions/HrActionForm'
@@ -32,7 +32,6 @@ export function RecruitmentCentre({ lookups, onClose, onPerson }: RecruitmentCen
   const [edited, setEdited] = useState<RecruitmentForm | 'new' | null>(null)
   const [linked, setLinked] = useState<RecruitmentForm | null>(null)
   const [linkValues, setLinkValues] = useState(newLinkValues)
-  const [linkKeys] = useState(() => new Map<number, string>())
   const [viewed, setViewed] = useState<RecruitmentApplication | null>(null)
   const [action, setAction] = useState<HrActionDescriptor | null>(null)
 
@@ -70,11 +69,7 @@ export function RecruitmentCentre({ lookups, onClose, onPerson }: RecruitmentCen
         />
       </div>
       {isLoading && <p className="full">تحميل الاستمارات والطلبات...</p>}
-      {error && (
-        <p className="k-bad full" role="alert">
-          {failureMessage(error)}
-        </p>
-      )}
+      <FailureNote error={error} className="full" />
       {data?.forms.map((form) => (
         <div key={form.id} className="k-box">
           <b className="font-semibold">{form.title}</b>
@@ -113,7 +108,6 @@ export function RecruitmentCentre({ lookups, onClose, onPerson }: RecruitmentCen
           form={linked}
           values={linkValues}
           onValues={setLinkValues}
-          keys={linkKeys}
           onClose={() => setLinked(null)}
         />
       )}

@@ -1,6 +1,6 @@
 import type { BreakdownRow } from '../../../api/kestav/reports'
 import { formatNumber } from '../../../format'
-import { MoneyText } from './MoneyText'
+import { Money } from '../../../ui/Money'
 
 type BarListProps = { rows: readonly BreakdownRow[]; emptyText?: string }
 
@@ -16,7 +16,7 @@ export function BarList({ rows, emptyText = 'لا توجد بيانات' }: BarL
             {label}
           </span>
           <span className="k-faint">{formatNumber(count)}</span>
-          <MoneyText value={amount} />
+          <Money exact amount={amount} />
           <span className="meter">
             <i style={{ width: `${(Math.max(0, amount) / most) * 100}%` }} />
           </span>

@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { formatNumber } from '../../../format'
 import { joinClasses } from '../../../ui/classes'
-import { MoneyText } from './MoneyText'
+import { Money } from '../../../ui/Money'
 
 type SummaryCard = {
   label: string
@@ -25,7 +25,7 @@ export const SummaryCards = ({ items }: { items: readonly SummaryCard[] }) => (
         </dt>
         <dd className={tone && `k-${tone}`}>
           {money ? (
-            <MoneyText value={value} />
+            <Money exact amount={value} />
           ) : value === null || value === undefined ? (
             '—'
           ) : (

@@ -3,8 +3,8 @@ import { openReportRecord, type ReportRecordKind } from '../../../api/kestav/rep
 import { formatDateTime, formatNumber } from '../../../format'
 import { toast } from '../../../state/toasts'
 import { failureMessage } from '../../../ui/failures'
+import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
-import { MoneyText } from './MoneyText'
 import type { ReportColumn } from './ReportTable'
 
 /** The value of a free record as a text. */
@@ -52,7 +52,7 @@ export const moneyColumn = <Row,>(
   header,
   cell: (row) => {
     const value = row[field] as number | null
-    return <MoneyText value={value} className={(value !== null && look?.(value)) || undefined} />
+    return <Money exact amount={value} className={(value !== null && look?.(value)) || undefined} />
   },
 })
 

@@ -4,7 +4,7 @@ import type { ReportSection } from '../../../../shared/reports'
 import type { DashboardReport } from '../../../api/kestav/reports'
 import { formatNumber } from '../../../format'
 import type { Icon } from '../../../ui/icon'
-import { MoneyText } from '../blocks/MoneyText'
+import { Money } from '../../../ui/Money'
 import { SectionPanel } from '../blocks/SectionPanel'
 import { ChangeBadge, costTone, gainTone } from '../charts/ChangeBadge'
 import { SECTION_ICONS, SECTION_TITLES } from '../reportSections'
@@ -33,7 +33,7 @@ const MoneyRow = ({
   ...row
 }: Omit<AreaRowProps, 'children'> & { value: number | null; tone?: string }) => (
   <AreaRow {...row}>
-    <MoneyText value={value} className={row.strong && (value ?? 0) < 0 ? 'k-bad' : tone} />
+    <Money exact amount={value} className={row.strong && (value ?? 0) < 0 ? 'k-bad' : tone} />
   </AreaRow>
 )
 
@@ -54,7 +54,7 @@ const RankedList = ({ title, rows }: { title: string; rows: readonly { name: str
           <li key={index} className="k-row">
             <span className="place">{index + 1}</span>
             <span className="k-cut">{name}</span>
-            <MoneyText value={amount} />
+            <Money exact amount={amount} />
           </li>
         ))}
       </ol>
@@ -164,10 +164,10 @@ const AREAS: { [area in Area]: (figures: NonNullable<Sections[area]>) => ReactNo
               {name}
             </td>
             <td>
-              <MoneyText value={sales} />
+              <Money exact amount={sales} />
             </td>
             <td>
-              <MoneyText value={collections} />
+              <Money exact amount={collections} />
             </td>
           </tr>
         ))}

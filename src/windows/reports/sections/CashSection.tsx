@@ -1,7 +1,7 @@
 import type { SectionReports } from '../../../api/kestav/reports'
+import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
 import { dateColumn, EntityLink, LatinText, moneyColumn, ReferenceText, textColumn } from '../blocks/cells'
-import { MoneyText } from '../blocks/MoneyText'
 import { type ReportColumn, ReportTable } from '../blocks/ReportTable'
 import { SectionPanel } from '../blocks/SectionPanel'
 import { SummaryCards } from '../blocks/SummaryCards'
@@ -13,10 +13,10 @@ type Movement = Report['rows'][number]
 const ACCOUNT_COLUMNS: ReportColumn<Report['accounts'][number]>[] = [
   { id: 'name', header: 'الحساب', cell: ({ name }) => <b>{name}</b> },
   { id: 'type', header: 'النوع', cell: ({ is_cash }) => (is_cash ? 'صندوق نقدي' : 'بنك / محفظة') },
-  { id: 'opening', header: 'الرصيد الافتتاحي', cell: ({ opening }) => <MoneyText value={opening} /> },
-  { id: 'in', header: 'الداخل', cell: ({ cash_in }) => <MoneyText value={cash_in} className="k-good" /> },
-  { id: 'out', header: 'الخارج', cell: ({ cash_out }) => <MoneyText value={cash_out} className="k-bad" /> },
-  { id: 'closing', header: 'الرصيد', cell: ({ closing }) => <MoneyText value={closing} /> },
+  { id: 'opening', header: 'الرصيد الافتتاحي', cell: ({ opening }) => <Money exact amount={opening} /> },
+  { id: 'in', header: 'الداخل', cell: ({ cash_in }) => <Money exact amount={cash_in} className="k-good" /> },
+  { id: 'out', header: 'الخارج', cell: ({ cash_out }) => <Money exact amount={cash_out} className="k-bad" /> },
+  { id: 'closing', header: 'الرصيد', cell: ({ closing }) => <Money exact amount={closing} /> },
   { id: 'last', header: 'آخر حركة', cell: ({ last_movement }) => <LatinText>{last_movement}</LatinText> },
 ]
 
@@ -47,9 +47,9 @@ const MOVEMENT_COLUMNS: ReportColumn<Movement>[] = [
       </span>
     ),
   },
-  { id: 'in', header: 'داخل', cell: ({ cash_in }) => <MoneyText value={cash_in || null} className="k-good" /> },
-  { id: 'out', header: 'خارج', cell: ({ cash_out }) => <MoneyText value={cash_out || null} className="k-bad" /> },
-  { id: 'balance', header: 'الرصيد', cell: ({ balance }) => <MoneyText value={balance} /> },
+  { id: 'in', header: 'داخل', cell: ({ cash_in }) => <Money exact amount={cash_in || null} className="k-good" /> },
+  { id: 'out', header: 'خارج', cell: ({ cash_out }) => <Money exact amount={cash_out || null} className="k-bad" /> },
+  { id: 'balance', header: 'الرصيد', cell: ({ balance }) => <Money exact amount={balance} /> },
 ]
 
 const TRANSFER_COLUMNS: ReportColumn<Report['transfers'][number]>[] = [

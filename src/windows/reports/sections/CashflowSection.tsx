@@ -1,6 +1,6 @@
 import type { AmountLine } from '../../../api/kestav/reports'
+import { Money } from '../../../ui/Money'
 import { BarList } from '../blocks/BarList'
-import { MoneyText } from '../blocks/MoneyText'
 import { SectionPanel } from '../blocks/SectionPanel'
 import { SummaryCards } from '../blocks/SummaryCards'
 import { ChartLegend, GroupedBarChart } from '../charts/GroupedBarChart'
@@ -47,12 +47,12 @@ export function CashflowSection({ data, options, setOptions }: SectionProps<'cas
           {result.map(({ label, value, className }) => (
             <div key={label} className="k-row">
               <span className="k-soft">{label}</span>
-              <MoneyText value={value} className={className} />
+              <Money exact amount={value} className={className} />
             </div>
           ))}
           <div className="k-row strong">
             <span>= الرصيد النقدي الختامي</span>
-            <MoneyText value={flow.closing} />
+            <Money exact amount={flow.closing} />
           </div>
         </div>
         <p className="report-note">

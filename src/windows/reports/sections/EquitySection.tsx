@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { joinClasses } from '../../../ui/classes'
+import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
-import { MoneyText } from '../blocks/MoneyText'
 import { SectionPanel } from '../blocks/SectionPanel'
 import { SummaryCards } from '../blocks/SummaryCards'
 import type { SectionProps } from './sectionProps'
@@ -68,8 +68,8 @@ export function EquitySection({ data: { position, profit, bridge, cash, summary 
           </Lines>
           <p className="report-note">
             «−» يعني أن هذا الجزء من الربح لم يبقَ نقداً (صار مخزوناً أو ديناً عند الزبائن أو سُحب)، و«+» يعني نقداً دخل من
-            غير ربح الفترة. البنود تُغلق تماماً على حركة الخزينة الفعلية: من <MoneyText value={cash.opening} /> إلى{' '}
-            <MoneyText value={cash.closing} />.
+            غير ربح الفترة. البنود تُغلق تماماً على حركة الخزينة الفعلية: من <Money exact amount={cash.opening} /> إلى{' '}
+            <Money exact amount={cash.closing} />.
           </p>
         </SectionPanel>
       </div>
@@ -97,7 +97,7 @@ const Line = ({ label, amount, strong, className }: LineProps) => (
   <tr className={joinClasses(strong && 'strong')}>
     <td className={className}>{label}</td>
     <td>
-      <MoneyText value={amount} />
+      <Money exact amount={amount} />
     </td>
   </tr>
 )

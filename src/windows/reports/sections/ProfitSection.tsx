@@ -1,6 +1,6 @@
 import { Equal, Minus, Plus } from 'lucide-react'
 import type { ProfitStatement } from '../../../api/kestav/reports'
-import { MoneyText } from '../blocks/MoneyText'
+import { Money } from '../../../ui/Money'
 import { SectionPanel } from '../blocks/SectionPanel'
 import { SummaryCards } from '../blocks/SummaryCards'
 import { ChartLegend, GroupedBarChart } from '../charts/GroupedBarChart'
@@ -87,10 +87,10 @@ export function ProfitSection({ data, options, setOptions }: SectionProps<'profi
                       {label}
                     </td>
                     <td>
-                      <MoneyText value={amount(statement)} />
+                      <Money exact amount={amount(statement)} />
                     </td>
                     <td className="k-soft">
-                      <MoneyText value={amount(previous)} />
+                      <Money exact amount={amount(previous)} />
                     </td>
                   </tr>
                 )

@@ -1,6 +1,6 @@
 import type { SectionReports } from '../../../api/kestav/reports'
+import { Money } from '../../../ui/Money'
 import { EntityLink, formatCell, LatinText, ReferenceText } from '../blocks/cells'
-import { MoneyText } from '../blocks/MoneyText'
 import type { ReportColumn } from '../blocks/ReportTable'
 
 type Report = SectionReports['inventory']
@@ -22,7 +22,7 @@ const latin = (field: string, header: string): Column => ({
 const money = (field: string, header: string, className?: string): Column => ({
   id: field,
   header,
-  cell: (row) => <MoneyText value={Number(row[field] ?? 0)} className={className} />,
+  cell: (row) => <Money exact amount={Number(row[field] ?? 0)} className={className} />,
 })
 
 const product = (field: string, idField = 'product_id'): Column => ({

@@ -32,6 +32,8 @@ export function handleManifestKeys(
   if (name) onClass(name)
   else if (event.key === 'F5') onDetails()
   else if (isTextField(target) || target.closest('[data-own-keys]')) return
+  // Space presses a button, unless it is one of a row.
+  else if (event.key === ' ' && target.closest('button') && !target.closest('tbody')) return
   else if (event.key === 'ArrowDown') onMove(1)
   else if (event.key === 'ArrowUp') onMove(-1)
   else if (event.key === ' ') onMark()

@@ -31,7 +31,9 @@ export function ReturnInspectionDialog({ id, canManage, onClose }: ReturnInspect
   const item = data?.item
   const isClosed = item?.state === 'closed'
   const [chosenBranch, setBranch] = useState<number>()
-  const branchId = chosenBranch ?? item?.branch_id ?? item?.branches?.[0]?.id
+  const wantedBranch = chosenBranch ?? item?.branch_id ?? item?.branches?.[0]?.id
+  // The goods go back only to a branch that is offered: the order's own may have been archived.
+  const branchId = item?.branches?.find(({ id }) => id === wantedBranch)?.id
   const [packagingOk, setPackagingOk] = useState(true)
   const [note, setNote] = useState('')
   /** By the order's line. */

@@ -4,12 +4,14 @@ import { useState } from 'react'
 import { branches, type DistributionItemInput } from '../../../../api/kestav/branches'
 import { branchesMetaQuery } from '../../../../navigation/branchesMeta'
 import { BusyButton } from '../../../../ui/BusyButton'
-import { failureMessage } from '../../../../ui/failures'
+import { CommandNotes } from '../../../../ui/CommandNotes'
+import { FailureNote } from '../../../../ui/FailureNote'
+import { forgetScans } from '../../../../ui/forgetScans'
 import { IconButton } from '../../../../ui/IconButton'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { SelectField } from '../../../../ui/SelectField'
 import { Sentence } from '../../../../ui/Sentence'
-import { useWrite } from '../../../../ui/useWrite'
+import { useCommand } from '../../../../ui/useCommand'
 import { accountOptions } from '../accountOptions'
 import { branchQueries } from '../queries'
 import { typedNumber } from '../typedNumber'
@@ -37,19 +39,16 @@ export function DistributionSessionBuilder({ active, online, onClose, onSaved }:
   const [title, setTitle] = useState('')
   const [items, setItems] = useState<readonly { key: string; item: DistributionItemInput }[]>([])
   const add = (item: DistributionItemInput) => setItems((now) => [...now, { key: crypto.randomUUID(), item }])
-  const save = useWrite({
-    send: () =>
-      branches.distributionCreate(
-        title.trim(),
-        items.map(({ item }) => item),
-      ),
-    report: (_sent, { session }) => onSaved(session.id),
+  const save = useCommand<{ title: string; items: DistributionItemInput[] }, { session: { id: number } }>('unkeyed', {
+    record: 'distributions/new',
+    send: ({ body }) => branches.distributionCreate(body.title, body.items),
+    onSaved: ({ session }) => onSaved(session.id),
     refreshes: ['branches'],
   })
   return (
     <div className="branch-sheet" data-draft-scope>
       {/* What is added while the session is being saved would be lost. */}
-      <fieldset className="contents" disabled={save.isPending}>
+      <fieldset className="contents" disabled={save.locked}>
         <input
           className="k-input"
           aria-label="عنوان الجلسة"
@@ -78,12 +77,13 @@ export function DistributionSessionBuilder({ active, online, onClose, onSaved }:
             </div>
           ))}
         </PanelCard>
+        <CommandNotes write={save} />
         <div className="flex gap-2">
           <BusyButton
             className="k-btn primary"
             busy={save.isPending}
             disabled={!online || items.length === 0 || title.trim().length < LEAST_TITLE}
-            onClick={() => save.mutate()}
+            onClick={() => save.submit(() => ({ title: title.trim(), items: items.map(({ item }) => item) }))}
           >
             حفظ ومعاينة
           </BusyButton>
@@ -108,16 +108,18 @@ function CashItemPicker({ active, onAdd }: PickerProps) {
   const [toId, setToId] = useState<number | null>(null)
   const [text, setText] = useState('')
   const accounts = meta?.accounts ?? []
-  const to = toId === fromId ? null : toId
+  // Only what is still offered counts: the fields show nothing else.
+  const from = accounts.find(({ id, can_send_from }) => can_send_from && id === fromId)?.id ?? null
+  const to = accounts.find(({ id }) => id !== from && id === toId)?.id ?? null
   const amount = typedNumber(text)
   return (
     <PanelCard title="أموال">
-      {error && <p className="k-bad">{failureMessage(error)}</p>}
+      <FailureNote error={error} />
       <div className="branch-picker">
         <SelectField
           aria-label="الصندوق المصدر"
           placeholder="من صندوق…"
-          value={fromId}
+          value={from}
           onChange={setFromId}
           options={accountOptions(accounts.filter(({ can_send_from }) => can_send_from))}
         />
@@ -126,9 +128,10 @@ function CashItemPicker({ active, onAdd }: PickerProps) {
           placeholder="إلى صندوق…"
           value={to}
           onChange={setToId}
-          options={accountOptions(accounts.filter(({ id }) => id !== fromId))}
+          options={accountOptions(accounts.filter(({ id }) => id !== from))}
         />
         <input
+          ref={forgetScans}
           className="k-input num"
           inputMode="numeric"
           aria-label="المبلغ"
@@ -137,11 +140,9 @@ function CashItemPicker({ active, onAdd }: PickerProps) {
           onChange={(event) => setText(event.target.value)}
         />
         <AddButton
-          disabled={fromId === null || to === null || amount === 0}
+          disabled={from === null || to === null || amount === 0}
           onClick={() =>
-            fromId !== null &&
-            to !== null &&
-            onAdd({ type: 'cash', from_account_id: fromId, to_account_id: to, amount })
+            from !== null && to !== null && onAdd({ type: 'cash', from_account_id: from, to_account_id: to, amount })
           }
         />
       </div>
@@ -155,9 +156,11 @@ function StaffItemPicker({ active, onAdd }: PickerProps) {
   const [employeeId, setEmployeeId] = useState<number | null>(null)
   const [branchId, setBranchId] = useState<number | null>(null)
   const [mode, setMode] = useState<'extra' | 'move'>('extra')
+  const person = people?.rows.find(({ id }) => id === employeeId)
+  const branch = meta?.scope.branches.find(({ id }) => id === branchId)
   return (
     <PanelCard title="موظفون">
-      {error && <p className="k-bad">{failureMessage(error)}</p>}
+      <FailureNote error={error} />
       <div className="branch-picker">
         <SelectField
           aria-label="الموظف"
@@ -178,11 +181,9 @@ function StaffItemPicker({ active, onAdd }: PickerProps) {
         />
         <SelectField aria-label="نوع التعيين" value={mode} onChange={setMode} options={MODES} />
         <AddButton
-          disabled={employeeId === null || branchId === null}
+          disabled={!person || !branch}
           onClick={() =>
-            employeeId !== null &&
-            branchId !== null &&
-            onAdd({ type: 'staff', employee_id: employeeId, branch_id: branchId, mode })
+            person && branch && onAdd({ type: 'staff', employee_id: person.id, branch_id: branch.id, mode })
           }
         />
       </div>

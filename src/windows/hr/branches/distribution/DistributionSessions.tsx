@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { ConnectionStore } from '../../../../state/connection'
-import { failureMessage } from '../../../../ui/failures'
+import { FailureNote } from '../../../../ui/FailureNote'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { DistributionStatusLabels } from '../branchWords'
 import { branchQueries } from '../queries'
@@ -32,11 +32,7 @@ export function DistributionSessions({ active }: { active: boolean }) {
   const eligibility = list.data?.eligibility
   return (
     <div className="branch-sheet">
-      {list.error && (
-        <p className="k-bad" role="alert">
-          {failureMessage(list.error)}
-        </p>
-      )}
+      <FailureNote error={list.error} />
       {eligibility?.eligible === false && (
         <PanelCard title="غير متاح حالياً">
           <ul className="list-disc ps-5">

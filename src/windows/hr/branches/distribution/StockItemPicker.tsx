@@ -4,6 +4,7 @@ import type { DistributionItemInput } from '../../../../api/kestav/branches'
 import { formatNumber } from '../../../../format'
 import { branchesMetaQuery } from '../../../../navigation/branchesMeta'
 import { failureMessage } from '../../../../ui/failures'
+import { forgetScans } from '../../../../ui/forgetScans'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { SelectField } from '../../../../ui/SelectField'
 import { branchQueries } from '../queries'
@@ -22,7 +23,7 @@ export function StockItemPicker({ active, onAdd }: StockItemPickerProps) {
   const stock = useQuery({ ...branchQueries.stock(fromId ?? 0, search), enabled: active && fromId !== null })
 
   const places = (meta?.scope.branches ?? []).map(({ id, name }) => ({ value: id, label: name }))
-  const to = toId === fromId ? null : toId
+  const to = toId === fromId || !places.some(({ value }) => value === toId) ? null : toId
   return (
     <PanelCard title="مخزون">
       <div className="branch-picker">
@@ -60,6 +61,7 @@ export function StockItemPicker({ active, onAdd }: StockItemPickerProps) {
                 <span className="k-faint">(متاح {formatNumber(available)})</span>
               </span>
               <input
+                ref={forgetScans}
                 className="k-input num max-w-24"
                 inputMode="numeric"
                 aria-label={`كمية ${name}`}
