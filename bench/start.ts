@@ -11,7 +11,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Page } from '@playwright/test'
 import { findBrowser } from '../platform/findBrowser'
-import { startDisplay } from '../platform/testDisplay'
+import { startDisplay } from '../test/platform/testDisplay'
 
 const ROUNDS = 7
 const BUILD = '.cache/bench/application'

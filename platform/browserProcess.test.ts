@@ -12,11 +12,17 @@ test.runIf(process.platform === 'linux')('nothing is made beside a folder with a
   await writeFile(join(folder, 'own.xml'), TYPE)
   // What a browser does when it installs the page.
   const browser = join(folder, 'browser.sh')
-  await writeFile(browser, `#!/bin/sh\ncd ${folder}\nxdg-mime install --mode user --novendor own.xml\n`, {
-    mode: 0o755,
-  })
+  await writeFile(
+    browser,
+    `#!/bin/sh\ncd ${folder}\nxdg-mime install --mode user --novendor own.xml\necho Missing display >&2\n`,
+    {
+      mode: 0o755,
+    },
+  )
   vi.stubEnv('KESTAV_BROWSER', browser)
-  await expect(startBrowser({ profile: join(folder, 'my data', 'browser') })).rejects.toThrow("can't be used")
+  await expect(startBrowser({ profile: join(folder, 'my data', 'browser') })).rejects.toThrow(
+    "can't be used: Missing display",
+  )
   vi.unstubAllEnvs()
   expect((await readdir(folder)).sort()).toEqual(['browser.sh', 'my data', 'own.xml'])
   await rm(folder, { recursive: true })

@@ -80,6 +80,9 @@ const PREFERENCES = {
 /** A cold start from a slow disk takes its time; a browser that a company policy closes to us never answers. */
 const FIRST_ANSWER_MS = 60_000
 const CLOSE_MS = 10_000
+/** Letters of what the browser has last told the console: why it doesn't start. */
+const LAST_WORDS = 1_000
+const WORDS_MS = 1_000
 
 export async function startBrowser({ profile, headless, debugPort, onSpawn }: BrowserOptions): Promise<BrowserProcess> {
   const program = findBrowser()
@@ -99,8 +102,13 @@ export async function startBrowser({ profile, headless, debugPort, onSpawn }: Br
     ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
   ]
   const child = spawn(program, [...common, ...flags], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     env: environment,
+  })
+  const ended = new Promise((resolve) => child.once('close', resolve))
+  let said = ''
+  ;(child.stderr as Readable).setEncoding('utf8').on('data', (text) => {
+    said = (said + text).slice(-LAST_WORDS)
   })
   onSpawn?.()
   const exited = new Promise((resolve) => child.once('exit', resolve).once('error', resolve))
@@ -113,9 +121,10 @@ export async function startBrowser({ profile, headless, debugPort, onSpawn }: Br
     await withinTime(FIRST_ANSWER_MS, connection.send('Browser.getVersion'))
   } catch (error) {
     child.kill()
-    throw new Error(`${program} can't be used: it runs on the same profile already or a policy forbids its control`, {
-      cause: error,
-    })
+    // It may have ended faster than its words have come.
+    await withinTime(WORDS_MS, ended).catch(() => {})
+    const reason = said.trim() || 'it runs on the same profile already or a policy forbids its control'
+    throw new Error(`${program} can't be used: ${reason}`, { cause: error })
   }
   return {
     ...connection,

@@ -1,8 +1,8 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startTestDesktop, type TestDesktop } from '../test/platform/runningDesktop'
 import type { MainPage } from './mainWindow'
-import { startTestDesktop, type TestDesktop } from './testDesktop'
 
 let app: TestDesktop
 let path: string | undefined
@@ -192,6 +192,15 @@ test('a message box takes an answer by keyboard, out of reach of the page', asyn
   await app.press('Escape')
   expect(await cancelled).toBe(1)
   expect(await app.inPage('keys')).toBe(0)
+
+  const lower = app.desktop.dialogs.message(ask)
+  await box()
+  const upper = app.desktop.dialogs.message(ask)
+  await vi.waitFor(async () => expect(await app.inPage('document.querySelectorAll("html > div").length')).toBe(2))
+  await app.press('Escape')
+  expect(await upper).toBe(1)
+  await app.press('Enter')
+  expect(await lower).toBe(0)
 
   const removed = app.desktop.dialogs.message({ ...ask, holdsBridge: true })
   await box()

@@ -27,10 +27,12 @@ export default function showMessageBox({ kind, message, detail, buttons, default
     host.addEventListener(type, (event) => event.stopPropagation())
   }
 
+  // Another box that was over this one gives the focus back to what it found, which is the host.
+  host.focus = () => choices[defaultId].focus({ focusVisible: true })
   const focused = document.activeElement
   document.documentElement.append(host)
   dialog.showModal()
-  choices[defaultId].focus({ focusVisible: true })
+  host.focus()
   globalThis.openMessageBoxes = (globalThis.openMessageBoxes ?? 0) + 1
   return new Promise((resolve) => {
     const answer = (index) => {

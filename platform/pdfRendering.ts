@@ -66,7 +66,13 @@ async function print(
       await Promise.all([session.send('Page.enable'), session.send('Network.enable'), cookies.lend(page)])
     },
   })
-  await withinTime(LOAD_MS, loaded)
+  try {
+    await withinTime(LOAD_MS, loaded)
+  } catch (error) {
+    // In place of a refusal without a text the browser shows a page of its own, as for a lost connection.
+    if (status !== 200) return { status, url: url.href, text: '', pdf: null }
+    throw error
+  }
   const read = '[location.href, document.body?.innerText ?? ""]'
   const { result } = await session.send('Runtime.evaluate', { expression: read, returnByValue: true })
   const [address, text] = result.value

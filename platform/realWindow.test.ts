@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { startTestDesktop, type TestDesktop } from '../test/platform/runningDesktop'
+import { hasDisplayPrograms, startDisplay, type TestDisplay } from '../test/platform/testDisplay'
 import { startDesktop } from './desktop'
 import type { MainPage } from './mainWindow'
-import { startTestDesktop, type TestDesktop } from './testDesktop'
-import { hasDisplayPrograms, startDisplay, type TestDisplay } from './testDisplay'
 import type { MainWindow } from './types'
 
 describe.runIf(hasDisplayPrograms)('with a display', () => {

@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type Browser, chromium } from '@playwright/test'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startTestDesktop, type TestDesktop } from '../test/platform/runningDesktop'
 import type { MainPage } from './mainWindow'
-import { startTestDesktop, type TestDesktop } from './testDesktop'
 
 let app: TestDesktop
 let attached: Browser

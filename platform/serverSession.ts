@@ -43,7 +43,7 @@ export function createServerSession(
     mayWrite: () => true,
     writesInProgress: () => writes + foreignWrites() > 0,
     clearCookies: cookies.clear,
-    turn: cookies.turn,
+    sessionTurn: cookies.sessionTurn,
     async request(url, options) {
       const countsAsWrite = isWrite(options.method)
       if (countsAsWrite && !session.mayWrite()) throw new Error('the request was cancelled')

@@ -3,8 +3,8 @@ import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startTestDesktop, type TestDesktop } from '../test/platform/runningDesktop'
 import type { OpenChild } from './childWindows'
-import { startTestDesktop, type TestDesktop } from './testDesktop'
 
 /** Signs in at /login; its pages show what cookies came along, and /writer saves until `finishSaving`. */
 let server: Server
@@ -25,6 +25,10 @@ beforeAll(async () => {
     if (url === '/away') response.writeHead(302, { location: 'http://localhost:9/' })
     if (url === '/moved') response.writeHead(302, { location: '/print' })
     if (url === '/forbidden') response.statusCode = 403
+    if (url === '/broken') {
+      response.writeHead(503).end()
+      return
+    }
     if (url === '/save') {
       finishSaving = () => response.end()
       return
@@ -103,6 +107,14 @@ test('a report becomes a PDF, following redirects; an error page gives its text'
   ).toBe('%PDF-')
   expect(report.text).toContain('session=abc')
   expect(refused).toMatchObject({ status: 403, pdf: null, text: expect.stringContaining('/forbidden') })
+})
+
+test('a report tells a server that fails from one that does not answer', async () => {
+  const report = (url: string) => app.desktop.renderPdf(url).catch((error) => error)
+  expect(await Promise.all([report(`${address}/broken`), report('http://127.0.0.1:9/')])).toMatchObject([
+    { status: 503, pdf: null },
+    { name: 'UnreachableError' },
+  ])
 })
 
 test('while the host closes, no window of the server can write', async () => {

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { mkdir, mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -54,6 +54,22 @@ test.runIf(process.platform === 'linux')('start at login is switched on for exac
   )
   await item.write(false)
   expect(await readdir(join(folder, 'autostart'))).toEqual([])
+  vi.unstubAllEnvs()
+  await rm(folder, { recursive: true })
+})
+
+test.runIf(process.platform === 'linux').each([
+  { name: 'entered', approved: 'exit 1', on: true },
+  { name: 'switched on again', approved: 'echo "    My App    REG_BINARY    020000000000000000000000"', on: true },
+  { name: 'switched off in the task manager', approved: 'echo "    My App    REG_BINARY    0300000084C5"', on: false },
+])('on Windows start at login that was $name shows as $on', async ({ approved, on }) => {
+  const folder = await mkdtemp(join(tmpdir(), 'registry-'))
+  const script = `#!/bin/sh\ncase "$2" in *StartupApproved*) ${approved};; esac\n`
+  await writeFile(join(folder, 'reg'), script, { mode: 0o755 })
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
+  const system = vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  expect(await loginItem('My App', ['app.exe'], '').read()).toBe(on)
+  system.mockRestore()
   vi.unstubAllEnvs()
   await rm(folder, { recursive: true })
 })

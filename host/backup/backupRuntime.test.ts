@@ -92,3 +92,20 @@ test('a damaged or foreign file is refused, and only one backup runs at a time',
   await expect(exportBackup(PASSWORD)).rejects.toThrow('توجد عملية نسخ أو استعادة جارية')
   await expect(first).rejects.toThrow()
 })
+
+test('what stands in the way is named: the place of the file, or whose work waits', async () => {
+  branch = 9
+  await signIn()
+  const store = await getOfflineStore()
+  const id = store.metadata('active') ?? ''
+  await store.write(() => store.run("INSERT INTO operations VALUES ('a', ?, '{}', '', 0, 1, 'pending', '', '')", [id]))
+  branch = 3
+  await signIn()
+  await exportBackup(PASSWORD)
+  await expect(restoreBackup(PASSWORD)).rejects.toThrow('تخص سارة في x')
+  await store.write(() => store.run('DELETE FROM operations'))
+  // A file, no folder.
+  host.answers.file = join(host.answers.file ?? '', 'b.kestavbackup')
+  await expect(exportBackup(PASSWORD)).rejects.toThrow('تعذر حفظ النسخة في هذا المكان')
+  await expect(restoreBackup(PASSWORD)).rejects.toThrow('تعذر قراءة ملف النسخة')
+})

@@ -2,11 +2,12 @@ import { randomBytes, randomUUID } from 'node:crypto'
 import { readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { atomicWrite, atomicWriteParts } from '../../platform/atomicWrite'
-import { sessionEnvelopeSchema } from '../../shared/session'
+import { baghdadToday } from '../../shared/baghdadTime'
+import { sessionEnvelopeSchema, sessionSchema } from '../../shared/session'
 import { SESSION_PATH } from '../offline/offlineContext'
 import { OfflineEngine } from '../offline/offlineEngine'
 import { activateOfflineSlot, getOfflineEngine, getOfflineStore } from '../offline/offlineRuntime'
-import { restoreBlocked } from '../offline/pendingWork'
+import { leftBehindByRestore } from '../offline/pendingWork'
 import { sendKestavNetworkRequest } from '../server/kestavHttp'
 import { OfflineDatabase } from '../store/offlineDatabase'
 import { getServerUrl } from '../system/config'
@@ -38,12 +39,15 @@ export const exportBackup = (password: string): Promise<{ saved: boolean }> =>
     const { id: scope, session } = engine.backupContext()
     const path = await desktop().dialogs.save({
       title: 'حفظ نسخة KESTAV المشفّرة',
-      defaultName: `KESTAV-${new Date().toISOString().slice(0, 10)}.kestavbackup`,
+      defaultName: `KESTAV-${baghdadToday()}.kestavbackup`,
       filter: FILTER,
     })
     if (!path) return { saved: false }
     const profile = await exportScoped(engine.store, { server, scope, permissions: session.permissions })
-    await atomicWriteParts(path, await sealBackup(Buffer.from(JSON.stringify(profile)), password))
+    const backup = await sealBackup(Buffer.from(JSON.stringify(profile)), password)
+    await atomicWriteParts(path, backup).catch(
+      unusable('تعذر حفظ النسخة في هذا المكان. اختر مجلداً آخر فيه مساحة كافية.'),
+    )
     return { saved: true }
   })
 
@@ -53,8 +57,9 @@ export const restoreBackup = (password: string): Promise<{ restored: boolean }> 
     if (!secrets.available()) throw new Error('حماية Windows غير متاحة')
     const path = await dialogs.open({ title: 'استعادة نسخة KESTAV', filter: FILTER })
     if (!path) return { restored: false }
-    if ((await stat(path)).size > BACKUP_FILE_LIMIT) throw new Error('حجم النسخة غير مدعوم')
-    const profile = readProfile(await openBackup(await readFile(path), password))
+    const unreadable = unusable('تعذر قراءة ملف النسخة من هذا المكان.')
+    if ((await stat(path).catch(unreadable)).size > BACKUP_FILE_LIMIT) throw new Error('حجم النسخة غير مدعوم')
+    const profile = readProfile(await openBackup(await readFile(path).catch(unreadable), password))
 
     const answer = await dialogs.message({
       kind: 'warning',
@@ -69,6 +74,11 @@ export const restoreBackup = (password: string): Promise<{ restored: boolean }> 
     await restoreIntoNewSlot(profile, server)
     return { restored: true }
   })
+
+/** The system words its own failures in English. */
+const unusable = (message: string) => (cause: unknown) => {
+  throw new Error(message, { cause })
+}
 
 function readProfile(data: Uint8Array): PortableProfile {
   try {
@@ -107,6 +117,14 @@ async function restoreIntoNewSlot(profile: PortableProfile, server: string): Pro
   }
 }
 
+/** Only there can the user see and finish what waits. */
+function ownerOf(store: OfflineDatabase, scope = ''): string {
+  const row = store.one<{ session: string }>('SELECT session FROM contexts WHERE id = ?', [scope])
+  const session = row && sessionSchema.safeParse(JSON.parse(row.session)).data
+  if (!session) return 'حساباً آخر'
+  return session.branch ? `${session.user.name} في ${session.branch.name}` : session.user.name
+}
+
 async function fillStore(store: OfflineDatabase, profile: PortableProfile, server: string): Promise<void> {
   const send = (request: Parameters<typeof sendKestavNetworkRequest>[0]) => sendKestavNetworkRequest(request, server)
   const reply = await send({ method: 'GET', path: SESSION_PATH })
@@ -118,8 +136,14 @@ async function fillStore(store: OfflineDatabase, profile: PortableProfile, serve
 
   // A store that cannot be opened has nothing that a restore could leave behind.
   const current = await getOfflineStore().catch(() => null)
-  if (current && restoreBlocked(current, context.id, profile.device)) {
-    throw new Error('أكمل العمليات المحلية وأعد حصص الجهاز غير المستخدمة قبل الاستعادة؛ لم تتغيّر بياناتك')
+  const leftBehind = current ? leftBehindByRestore(current, context.id, profile.device) : []
+  if (current && leftBehind.length) {
+    const isOwn = leftBehind.includes(context.id)
+    throw new Error(
+      isOwn
+        ? 'أكمل العمليات المحلية وأعد حصص الجهاز غير المستخدمة قبل الاستعادة؛ لم تتغيّر بياناتك'
+        : `على هذا الجهاز عمليات أو حصص غير مكتملة تخص ${ownerOf(current, leftBehind[0])}. يلزم الدخول بهذا الحساب ومزامنتها قبل الاستعادة؛ لم تتغيّر بياناتك`,
+    )
   }
   await importScoped(store, profile, { server, scope: context.id, permissions: context.session.permissions })
 }

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Session } from '../../shared/session'
 import { journalScopes } from '../offline/journals/journalScopes'
 import { markRefused } from '../offline/journals/refusedCommands'
-import { restoreBlocked } from '../offline/pendingWork'
+import { leftBehindByRestore } from '../offline/pendingWork'
 import { OfflineDatabase } from '../store/offlineDatabase'
 import { exportScoped, importScoped, type PortableProfile, parseProfile } from './portableStore'
 
@@ -174,7 +174,7 @@ test('unfinished work blocks an import into its own scope', async () => {
 })
 
 test('a restore waits for unfinished work of every account and for stock that others hold', async () => {
-  const isBlocked = (from = device(source)) => restoreBlocked(source, scope, from)
+  const isBlocked = (from = device(source)) => leftBehindByRestore(source, scope, from).length > 0
   await addStock(source, scope)
   expect([isBlocked(), isBlocked('another device')]).toEqual([false, true])
   await addStock(source, other, 5)

@@ -64,6 +64,8 @@ test('a refusal of the engine is final', async () => {
     failure: 'http',
     status: 409,
     data: { success: false, error: 'الراتب مدفوع' },
+    // The page must not take it for a sign of the server.
+    source: 'host',
   })
   expect(asked).toEqual([])
 })

@@ -4,13 +4,17 @@ import { IS_REFUSED } from './journals/refusedCommands'
 
 const exists = (store: OfflineDatabase, sql: string, params: string[]): boolean => store.one(sql, params) !== undefined
 
+/** The device has asked for stock or for its return, and the outcome is open. */
+export const isStockRequestOpen = (store: OfflineDatabase, scope: string): boolean =>
+  exists(store, "SELECT 1 FROM stock_requests WHERE scope = ? AND state = 'pending' LIMIT 1", [scope])
+
 /** Work of the scope that the server has not confirmed: sales, drafts, journalled commands, a stock request. */
 export function pendingLocalWork(store: OfflineDatabase, scope: string): boolean {
   return (
     exists(store, "SELECT 1 FROM operations WHERE scope = ? AND status NOT IN ('done', 'cancelled') LIMIT 1", [
       scope,
     ]) ||
-    exists(store, "SELECT 1 FROM stock_requests WHERE scope = ? AND state = 'pending' LIMIT 1", [scope]) ||
+    isStockRequestOpen(store, scope) ||
     hasJournalledCommands(store, scope)
   )
 }
@@ -27,12 +31,15 @@ function hasJournalledCommands(store: OfflineDatabase, scope: string): boolean {
   )
 }
 
-/** Restoring now would leave unfinished work or set-aside stock behind in the store that is in use. */
-export function restoreBlocked(store: OfflineDatabase, scope: string, device: string): boolean {
-  const contexts = store.all<{ id: string }>('SELECT id FROM contexts')
-  if (contexts.some(({ id }) => pendingLocalWork(store, id))) return true
-  const unused = 'SELECT 1 FROM device_stock WHERE quantity > used + returned'
-  return store.metadata('device') === device
-    ? exists(store, `${unused} AND scope != ? LIMIT 1`, [scope])
-    : exists(store, `${unused} LIMIT 1`, [])
+/**
+ * The scopes whose unfinished work or set-aside stock a restore would now leave behind, in the store that is in use.
+ * `device` is the one of the backup: what the same device has set aside for the same scope comes back with it.
+ */
+export function leftBehindByRestore(store: OfflineDatabase, scope: string, device: string): string[] {
+  const atWork = store.all<{ id: string }>('SELECT id FROM contexts').filter(({ id }) => pendingLocalWork(store, id))
+  const comesBack = store.metadata('device') === device
+  const withStock = store
+    .all<{ id: string }>('SELECT DISTINCT scope AS id FROM device_stock WHERE quantity > used + returned')
+    .filter(({ id }) => id !== scope || !comesBack)
+  return [...new Set([...atWork, ...withStock].map(({ id }) => id))]
 }

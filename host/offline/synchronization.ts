@@ -7,17 +7,23 @@ import { sendFinanceDraft } from './queue/financeDrafts'
 import { findOperation, type LocalOperation, type NextStep } from './queue/localOperations'
 import { sendSale } from './queue/offlineSales'
 
+/** Of each line. */
 const MOST_AT_ONCE = 100
 
-/** One run: sends the saved operations, oldest first, up to the first whose outcome stays open. */
+type Waiting = { id: string; line: 'requests' | 'sales' }
+
+/** One run: sends the saved operations, oldest first, each line up to what holds it. */
 export async function flush(device: LocalDevice): Promise<void> {
   const { store } = device
   await store.settled()
   const scope = device.context()?.id
   if (!scope) return
-  const waiting = store.all<{ id: string }>(
-    `SELECT id FROM operations WHERE scope = ? AND status IN ('pending', 'syncing')
-     ORDER BY created, rowid LIMIT ${MOST_AT_ONCE}`,
+  const waiting = store.all<Waiting>(
+    `SELECT id, line FROM (
+       SELECT *, row_number() OVER (PARTITION BY line ORDER BY created, number) AS place FROM (
+         SELECT id, created, rowid AS number, iif(payload ->> 'kind' IN ('hr', 'finance'), 'requests', 'sales') AS line
+         FROM operations WHERE scope = ? AND status IN ('pending', 'syncing')))
+     WHERE place <= ${MOST_AT_ONCE} ORDER BY created, number`,
     [scope],
   )
   const session = waiting.length ? await confirmSession(device, scope) : null
@@ -45,13 +51,17 @@ async function confirmSession(device: LocalDevice, scope: string): Promise<Sessi
   return session
 }
 
-async function sendAll(run: SyncRun, waiting: { id: string }[]): Promise<void> {
-  for (const { id } of waiting) {
+async function sendAll(run: SyncRun, waiting: Waiting[]): Promise<void> {
+  const held = new Set<Waiting['line']>()
+  for (const { id, line } of waiting) {
     if (run.device.context()?.id !== run.scope) return
+    if (held.has(line)) continue
     const operation = await claim(run, id)
     // The disk may have taken its time, and another user may have come.
     if (run.device.context()?.id !== run.scope) return
-    if (operation && (await send(run, operation)) === 'stop') return
+    const next = operation && (await send(run, operation))
+    if (next === 'stop') return
+    if (next === 'hold its line') held.add(line)
   }
 }
 

@@ -12,7 +12,7 @@ import type { JsonValue, KestavRequest, KestavResponse } from '../../shared/ipc'
 /** For tests: an engine whose user is signed in at a development server of its own. */
 export class TestEngine {
   engine!: OfflineEngine
-  /** Called before a request leaves. */
+  /** Called before a request leaves; what it throws is what became of the request. */
   onSend: (request: KestavRequest) => unknown = () => {}
   private cookie = ''
   private clockAhead = 0
@@ -38,15 +38,18 @@ export class TestEngine {
   }
 
   readonly sender: Sender = async (request) => {
-    await this.onSend(request)
     const { method, body, timeoutMs = 20_000 } = request
-    return fetch(buildRequestUrl(this.server.url, request), {
-      method,
-      headers: { ...requestHeaders(request), cookie: this.cookie },
-      body: body === undefined ? undefined : JSON.stringify(body),
-      redirect: 'manual',
-      signal: AbortSignal.timeout(timeoutMs),
-    }).then(
+    const exchange = async () => {
+      await this.onSend(request)
+      return fetch(buildRequestUrl(this.server.url, request), {
+        method,
+        headers: { ...requestHeaders(request), cookie: this.cookie },
+        body: body === undefined ? undefined : JSON.stringify(body),
+        redirect: 'manual',
+        signal: AbortSignal.timeout(timeoutMs),
+      })
+    }
+    return exchange().then(
       async (response) =>
         classifyResponse({
           status: response.status,
@@ -92,6 +95,9 @@ export class TestEngine {
     await rm(this.folder, { recursive: true, force: true })
   }
 }
+
+/** For `onSend`: the server takes too long. */
+export const timeout = (): Error => Object.assign(new Error('timeout'), { name: 'NetTimeoutError' })
 
 /** For `server.next`: keeps a request waiting until the test has done what it does meanwhile. */
 export function hold(): { wait: Promise<void>; release(): void } {

@@ -1,43 +1,88 @@
+import { EventEmitter, once } from 'node:events'
 import { join } from 'node:path'
+import { createGate } from '../../host/bridge/gate'
 import { createHandlers } from '../../host/bridge/handlers'
 import { userDataDirectory } from '../../host/system/environment'
 import { protectWindow } from '../../host/system/lifecycle'
 import { Work } from '../../host/system/work'
 import { openCookies } from '../../platform/cookies'
-import { fillDisk } from '../../platform/fullDisk'
 import { createServerSession } from '../../platform/serverSession'
+import type { Handlers } from '../../shared/channels'
 import { testDesktop } from '../host/testDesktop'
+import { fillDisk } from '../platform/fullDisk'
 
 /* The host without a window: its parent process is the page. */
 
 export type Call = { id: number; group: string; method: string; argument: unknown }
 export type Answer = { id: number; value?: unknown; error?: string }
-/** For so long the disk takes no new file. */
-export type FullDisk = { fullDiskMs: number }
+/** What the host finds around itself; what is left out stays as it is. */
+export type Surroundings = {
+  /** For so long the disk takes no new file. */
+  fullDiskMs?: number
+  isDiskFull?: boolean
+  /** Whether the server can be reached. What is under way when the line goes gets no answer. */
+  isLineDown?: boolean
+  /** The file that the user chooses in every dialog. */
+  file?: string
+}
 
-const { desktop } = testDesktop()
+const { desktop, answers } = testDesktop()
 // The real one: who is signed in must outlive a kill, too.
 const cookies = await openCookies(join(userDataDirectory(), 'session'), desktop.secrets)
-desktop.session = createServerSession(cookies, () => 0)
+const session = createServerSession(cookies, () => 0)
+const line = new EventEmitter().setMaxListeners(0)
+let isLineDown = false
+desktop.session = {
+  ...session,
+  async request(url, options) {
+    const lost = new Error('the line is down')
+    if (isLineDown) throw lost
+    const gone = new AbortController()
+    const cut = once(line, 'down', { signal: gone.signal }).then(() => {
+      throw lost
+    })
+    try {
+      return await Promise.race([session.request(url, options), cut])
+    } finally {
+      cut.catch(() => {})
+      gone.abort()
+    }
+  },
+}
+// Whoever is asked about a restore wants it.
+answers.box = async ({ buttons, cancelId = 0 }) => Math.max(cancelId, buttons.indexOf('استعادة النسخة'))
 
-const protection = protectWindow(desktop.main, desktop.dialogs, { isBusy: () => false, flush: async () => {} })
-const handlers = createHandlers(desktop, protection, new Work()) as unknown as Record<
-  string,
-  Record<string, (argument: unknown) => Promise<unknown>>
->
+const work = new Work()
+const protection = protectWindow(desktop.main, desktop.dialogs, { isBusy: () => work.isRunning, flush: async () => {} })
+const handlers: Handlers = createHandlers(desktop, protection, work)
+const gate = createGate(handlers, { work, isLeaving: protection.leaving, isTrusted: () => true })
 
-process.on('message', async (message: Call | FullDisk) => {
-  if ('fullDiskMs' in message) {
-    const disk = fillDisk()
-    setTimeout(disk.empty, message.fullDiskMs)
-    return
+let disk: { empty(): void } | undefined
+function setDiskFull(isFull: boolean) {
+  disk?.empty()
+  disk = isFull ? fillDisk() : undefined
+}
+
+function change(surroundings: Surroundings) {
+  const { fullDiskMs, isDiskFull, file } = surroundings
+  if (fullDiskMs !== undefined) {
+    setDiskFull(true)
+    setTimeout(() => setDiskFull(false), fullDiskMs)
   }
+  if (isDiskFull !== undefined) setDiskFull(isDiskFull)
+  if (file !== undefined) answers.file = file
+  isLineDown = surroundings.isLineDown ?? isLineDown
+  if (isLineDown) line.emit('down')
+}
+
+process.on('message', async (message: Call | { surroundings: Surroundings }) => {
+  if ('surroundings' in message) return change(message.surroundings)
   const { id, group, method, argument } = message
   const answer = (rest: Omit<Answer, 'id'>) => process.send?.({ id, ...rest })
   try {
-    answer({ value: await handlers[group]?.[method]?.(argument) })
+    answer({ value: await gate(group, method, argument, { pageId: '', topFrame: true, url: '' }) })
   } catch (error) {
-    answer({ error: String(error) })
+    answer({ error: (error as Error).message })
   }
 })
 

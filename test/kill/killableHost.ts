@@ -1,5 +1,5 @@
 import { type ChildProcess, fork } from 'node:child_process'
-import { mkdtemp, rm, symlink } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rename, rm, stat, symlink } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'esbuild'
@@ -7,9 +7,12 @@ import type { DevServer } from '../../dev/server/server'
 import { SIGN_IN_PATH } from '../../host/offline/offlineContext'
 import { type Bridge, operations } from '../../shared/channels'
 import type { KestavRequest } from '../../shared/ipc'
-import type { Answer, Call, FullDisk } from './hostProcess'
+import type { Answer, Call, Surroundings } from './hostProcess'
 
 const root = join(import.meta.dirname, '..', '..')
+
+/** What a call fails with when the host goes before it has answered. */
+export const HOST_KILLED = 'the host was killed'
 
 /** A host in a process of its own, which can be killed at any moment and started again on the same files. */
 export class KillableHost {
@@ -18,10 +21,12 @@ export class KillableHost {
   private running: Promise<ChildProcess>
   private readonly waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
   private lastCall = 0
+  /** The store file that another program holds. */
+  private held: string | undefined
   private awaited: { call: number; made(): void } | undefined
 
   private constructor(
-    private readonly folder: string,
+    readonly folder: string,
     private readonly env: Record<string, string>,
   ) {
     this.running = this.start()
@@ -63,20 +68,49 @@ export class KillableHost {
     })
   }
 
-  /** Power cut: nothing that the process still wanted to do happens. */
-  async restart(): Promise<void> {
+  /**
+   * Power cut: nothing that the process still wanted to do happens. During this start another program may hold the store,
+   * which can't be read then.
+   */
+  async restart({ isStoreHeld = false } = {}): Promise<void> {
     const killed = await this.running
     const restarted = new Promise<ChildProcess>((resolve, reject) => {
-      killed.once('exit', () => this.start().then(resolve, reject))
+      killed.once('exit', () =>
+        this.holdStore(isStoreHeld)
+          .then(() => this.start())
+          .then(resolve, reject),
+      )
     })
     this.running = restarted
     killed.kill('SIGKILL')
     await restarted
   }
 
-  async fillDisk(milliseconds: number): Promise<void> {
+  private async holdStore(isHeld: boolean): Promise<void> {
+    if (this.held) {
+      await rm(this.held, { recursive: true })
+      await rename(`${this.held}.held`, this.held)
+    }
+    this.held = undefined
+    if (!isHeld) return
+    const directory = join(this.folder, 'data', 'offline')
+    const pointer = await readFile(join(directory, 'current.json'), 'utf8').catch(() => null)
+    const file = join(directory, pointer ? JSON.parse(pointer).file : 'business.sqlite.enc')
+    // In its place stands something that nobody can read.
+    await rename(file, `${file}.held`).catch(() => {})
+    if (await stat(`${file}.held`).catch(() => null)) {
+      await mkdir(file)
+      this.held = file
+    }
+  }
+
+  fillDisk(milliseconds: number): Promise<void> {
+    return this.change({ fullDiskMs: milliseconds })
+  }
+
+  async change(surroundings: Surroundings): Promise<void> {
     const child = await this.running
-    child.send({ fullDiskMs: milliseconds } satisfies FullDisk)
+    child.send({ surroundings })
   }
 
   async close(): Promise<void> {
@@ -101,7 +135,7 @@ export class KillableHost {
       else call?.reject(new Error(error))
     })
     child.once('exit', () => {
-      for (const { reject } of this.waiting.values()) reject(new Error('the host was killed'))
+      for (const { reject } of this.waiting.values()) reject(new Error(HOST_KILLED))
       this.waiting.clear()
     })
     await new Promise<void>((resolve, reject) => {

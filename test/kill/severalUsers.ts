@@ -56,9 +56,9 @@ export async function severalUsers({ turns, seed }: { turns: number; seed: strin
       await bridge.offline.synchronize()
     }
 
-    const arrived = server.received('POST /').flatMap(({ body, headers }) => {
+    const arrived = server.received('POST /').flatMap(({ body, userId }) => {
       const [mark, author] = MARK.exec(JSON.stringify(body ?? '')) ?? []
-      const sender = company.users.find(company.sessions.of(headers.cookie)?.userId)?.username
+      const sender = company.users.find(userId)?.username
       return mark ? [{ mark, author, sender }] : []
     })
     return {

@@ -57,9 +57,9 @@ export class AuditJournal {
     return this.select(scope, `AND target = ? AND NOT ${IS_REFUSED}`, [target])[0]
   }
 
-  /** Whether commands other than this one hold up what concerns the session as a whole. */
-  holdsOthers(scope: string, sessionId: number, key: string): boolean {
-    return this.select(scope, `AND session_id = ? AND key <> ? AND NOT ${IS_REFUSED}`, [sessionId, key]).length > 0
+  /** All that hold up what concerns the session as a whole. */
+  openIn(scope: string, sessionId: number): SavedAuditCommand[] {
+    return this.select(scope, `AND session_id = ? AND NOT ${IS_REFUSED}`, [sessionId])
   }
 
   /** Whether counts that were made offline wait to be settled. */

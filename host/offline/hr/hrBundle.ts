@@ -1,7 +1,7 @@
 import { z } from 'zod'
+import { baghdadToday, dayBefore } from '../../../shared/baghdadTime'
 import type { KestavRequest } from '../../../shared/ipc'
 import type { Permission, Session } from '../../../shared/session'
-import { baghdadToday, dayBefore } from '../../basics/baghdadTime'
 import { checked } from '../../basics/checked'
 
 /** A record as the server sent it. */

@@ -10,7 +10,7 @@ export const hrOperationSchema = z.strictObject({
   command: hrCommandSchema,
   /** It could be kept without the server when it was saved, so the user may also give it up. */
   localAllowed: z.boolean(),
-  /** False while the command has certainly not left the device: it can still take up another change. */
+  /** False while the server certainly has nothing of it: it can still take up another change. */
   transmitted: z.boolean().optional(),
   /** When it was saved or last took up a change, in epoch milliseconds. */
   modifiedAt: z.number().optional(),

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { vouchersOf } from '../../../dev/server/finance/vouchers'
+import { baghdadToday } from '../../../shared/baghdadTime'
 import type { JsonValue } from '../../../shared/ipc'
 import { TestEngine } from '../../../test/host/testEngine'
 import { Refusal } from '../../basics/refusal'
@@ -71,7 +72,7 @@ test('what was sent and lost is never called refused, however often it is sent',
 test('a draft without a date is one of today', async () => {
   app.engine.offline = true
   const { transaction_date: _, ...undated } = voucher()
-  const today = { data: { data: { transaction_date: new Date().toISOString().slice(0, 10) } } }
+  const today = { data: { data: { transaction_date: baghdadToday() } } }
   expect(await send({ ...undated, transaction_date: '' })).toMatchObject(today)
   expect(await send({ ...undated, idempotency_key: randomUUID() })).toMatchObject(today)
 })

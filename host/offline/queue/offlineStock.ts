@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import type { KestavResponse } from '../../../shared/ipc'
+import type { KestavResponse, KestavSuccess } from '../../../shared/ipc'
 import type { PosSale, StockStatus, SupplierDraft } from '../../../shared/offline'
 import type { ReserveStockItem } from '../../../shared/stock'
 import { checked } from '../../basics/checked'
 import { Refusal } from '../../basics/refusal'
 import type { OfflineDatabase } from '../../store/offlineDatabase'
-import { type ContextProvider, isHttpFailure, type OfflineContext, type Sender } from '../offlineContext'
+import { isFinalRefusal } from '../journals/journalReplies'
+import type { ContextProvider, OfflineContext, Sender } from '../offlineContext'
 import { refusalText } from './localOperations'
 import {
   goodsKey,
@@ -63,7 +64,7 @@ export class OfflineStock {
         ...row,
         productId: product_id,
         frozen: frozen === 1,
-        available: frozen ? 0 : leftOf(row),
+        available: frozen ? 0 : Math.max(0, leftOf(row)),
       })),
       pendingRequest: latest?.state === 'pending',
       busy: this.isBusy,
@@ -86,6 +87,30 @@ export class OfflineStock {
 
   /** Takes a sale's quantities and gives its local receipt number. Only inside the store write that saves the sale. */
   consume(scope: string, operation: string, sale: PosSale | SupplierDraft): string {
+    const parts = this.take(scope, sale)
+    const receipt = this.nextReceipt()
+    this.store.run('INSERT INTO operation_reservations VALUES (?, ?, ?)', [operation, parts, receipt])
+    return receipt
+  }
+
+  /** Has the goods of a saved sale set aside anew: the server no longer holds for this device what it was sold from. */
+  async consumeAnew(scope: string, operation: string, sale: PosSale | SupplierDraft): Promise<void> {
+    const items = sale.items.map(({ product_id, qty, variant_color }) => ({
+      product_id,
+      qty,
+      variant_color: variant_color?.trim(),
+    }))
+    await this.request('reserve', items)
+    await this.store.write(() =>
+      this.store.run('UPDATE operation_reservations SET parts = ? WHERE operation_id = ?', [
+        this.take(scope, sale),
+        operation,
+      ]),
+    )
+  }
+
+  /** Inside a store write. Gives the JSON of the parts. */
+  private take(scope: string, sale: PosSale | SupplierDraft): string {
     const wanted = new Map<string, number>()
     for (const { product_id, variant_color, qty } of sale.items) {
       const key = goodsKey(product_id, variant_color?.trim())
@@ -107,13 +132,7 @@ export class OfflineStock {
         throw new Refusal('حصة هذا الجهاز لا تكفي للكمية أو اللون. احجز مخزوناً أونلاين قبل اعتماد البيع بدون نت.')
       }
     }
-    const receipt = this.nextReceipt()
-    this.store.run('INSERT INTO operation_reservations VALUES (?, ?, ?)', [
-      operation,
-      JSON.stringify(checked(partsSchema, parts)),
-      receipt,
-    ])
-    return receipt
+    return JSON.stringify(checked(partsSchema, parts))
   }
 
   private nextReceipt(): string {
@@ -222,8 +241,8 @@ export class OfflineStock {
         this.store.run("UPDATE stock_requests SET state = 'done', error = NULL WHERE id = ?", [body.id])
       })
     } catch (error) {
-      // Refused for good, a reservation makes room for another one. A return has to succeed in the end.
-      const state = error instanceof ReservationRefused ? 'failed' : 'pending'
+      // Refused for good, it makes room for another one. What was to be returned is frozen until the server's view is in.
+      const state = error instanceof StockRefusal ? 'failed' : 'pending'
       const message = (error instanceof Error && error.message) || 'تعذّرت إدارة الحصة'
       // Should this write fail too, the first error says more.
       await this.store
@@ -237,8 +256,7 @@ export class OfflineStock {
 
   /** Gives what puts the granted stock into the store. */
   private grant(response: KestavResponse, { id, device_id, items = [] }: StockRequest, context: OfflineContext) {
-    if (isHttpFailure(response, 400, 409)) throw new ReservationRefused(refusalText(response) ?? NO_ANSWER)
-    if (!response.ok) throw new Error(refusalText(response) ?? NO_ANSWER)
+    expectSuccess(response)
     const grant = checked(grantSchema, response.data)
     const { user, branch } = context.session
     if (
@@ -266,7 +284,7 @@ export class OfflineStock {
   }
 
   private giveBack(response: KestavResponse, { id, parts = [] }: StockRequest, context: OfflineContext) {
-    if (!response.ok) throw new Error(refusalText(response) ?? NO_ANSWER)
+    expectSuccess(response)
     if (checked(returnSchema, response.data).id !== id) throw new Error('معرّف إعادة الحصة غير مطابق.')
     return () => {
       for (const { id, qty } of parts) {
@@ -287,7 +305,13 @@ export class OfflineStock {
 }
 
 const NO_ANSWER = 'تعذّر الاتصال؛ طلب الحصة محفوظ. استأنفه بنفس المعرّف من الإعدادات.'
-class ReservationRefused extends Error {}
+class StockRefusal extends Error {}
+
+function expectSuccess(response: KestavResponse): asserts response is KestavSuccess {
+  if (response.ok) return
+  const problem = refusalText(response) ?? NO_ANSWER
+  throw isFinalRefusal(response, true) ? new StockRefusal(problem) : new Error(problem)
+}
 
 const maySell = ({ session }: OfflineContext) =>
   session.permissions.includes('can_manage_suppliers') || session.permissions.includes('view_pos')

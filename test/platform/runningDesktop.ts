@@ -1,9 +1,9 @@
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { startDesktop } from './desktop'
-import type { MainPage } from './mainWindow'
-import type { Desktop, DesktopOptions, Sender, WindowEvents } from './types'
+import { startDesktop } from '../../platform/desktop'
+import type { MainPage } from '../../platform/mainWindow'
+import type { Desktop, DesktopOptions, Sender, WindowEvents } from '../../platform/types'
 
 const PIXEL = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
