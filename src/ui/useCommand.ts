@@ -22,13 +22,29 @@ import { failureMessage, Refusal } from './failures'
 import { useStable } from './useStable'
 import { OFFLINE, useWrite } from './useWrite'
 
-/** What is open, by record: it outlives the form that has sent it. */
-const CommandStore = create<Record<string, CommandState | undefined>>()(() => ({}))
+/** A form's command, and where it is found again. */
+type KeptCommand = { state: CommandState; record: string | undefined; workplace: string }
 
-const openAmong = (start: string) =>
+/** What is open outlives the form that has sent it. */
+const CommandStore = create<Readonly<Record<string, KeptCommand>>>()(() => ({}))
+
+const keep = (id: string, kept: KeptCommand | null) =>
+  CommandStore.setState(({ [id]: _, ...others }) => (kept ? { ...others, [id]: kept } : others), true)
+
+const workplaceNow = () => workplaceOf(SessionStore.getState().session)
+
+/** What an earlier form for the record has left open in this branch, or is still sending. */
+const leftBy = (record: string, several: boolean) =>
   Object.entries(CommandStore.getState()).find(
-    ([id, state]) => id.startsWith(start) && state && !state.isRunning && state.openSince !== null,
-  )?.[0]
+    ([, { state, ...kept }]) =>
+      kept.record === record &&
+      kept.workplace === workplaceNow() &&
+      outlivesForm(state) &&
+      !(several && state.isRunning),
+  )
+
+/** In another branch the server might not know it again, and carry it out there. */
+const SENT_ELSEWHERE = 'أُرسل هذا الطلب وأنت في فرع آخر. عُد إلى ذلك الفرع لإعادة إرساله.'
 
 /** The form itself refuses what it holds. */
 type Unsendable = { refusal: unknown }
@@ -72,34 +88,38 @@ type CommandOptions<Body, Result> = {
  * Give the result to `FormDialog` or `FinanceDrawer` as `write`: they lock the fields and say how to go on.
  */
 export function useCommand<Body, Result = unknown>(rule: CommandRuleName, options: CommandOptions<Body, Result>) {
-  const { record, several = false, readAt = 0, success, refreshes, endsRefreshed, offline = OFFLINE } = options
-  const [{ id, first }] = useState(() => {
-    if (record === undefined) return { id: crypto.randomUUID() as string, first: newCommand() }
-    const place = `${workplaceOf(SessionStore.getState().session)} ${record}`
-    const key = several ? (openAmong(`${place} `) ?? `${place} ${crypto.randomUUID()}`) : place
-    const left = CommandStore.getState()[key]
-    return { id: key, first: left ? reopened(rule, left) : newCommand() }
+  const { readAt = 0, success, refreshes, endsRefreshed, offline = OFFLINE } = options
+  const [{ id, record, left, first }] = useState(() => {
+    const { record, several = false } = options
+    const [id, kept] = (record !== undefined && leftBy(record, several)) || [crypto.randomUUID() as string]
+    const left = kept?.state
+    return { id, record, left, first: left ? reopened(rule, left) : newCommand() }
   })
-  const now = () => (CommandStore.getState()[id] ?? first) as CommandState<Body>
-  const put = (state: CommandState | undefined) => CommandStore.setState({ [id]: state })
+  /** Where the last attempt was made. */
+  const workplace = useRef<string>(undefined)
+  const now = () => (CommandStore.getState()[id]?.state ?? first) as CommandState<Body>
+  const put = (state: CommandState) => keep(id, { state, record, workplace: workplace.current ?? workplaceNow() })
   const saved = useStable((result: Result, body: Body) => options.onSaved?.(result, body))
   const isShown = useRef(false)
   useLayoutEffect(() => {
     isShown.current = true
-    CommandStore.setState({ [id]: first })
+    // What was on its way may have ended since it was looked up. A form that was hidden for a while begins anew, too.
+    const found = CommandStore.getState()[id]?.state
+    if (!found || found === left) keep(id, { state: found ? first : newCommand(), record, workplace: workplaceNow() })
     return () => {
       isShown.current = false
-      const left = CommandStore.getState()[id]
-      if (left && !(record !== undefined && outlivesForm(left))) CommandStore.setState({ [id]: undefined })
+      const kept = CommandStore.getState()[id]
+      if (kept && !(record !== undefined && outlivesForm(kept.state))) keep(id, null)
     }
-  }, [id, first, record])
+  }, [id, record, left, first])
 
   const client = useQueryClient()
   const mutation = useWrite<Command<Body> | Unsendable, Result>({
     async send(attempt) {
       if ('refusal' in attempt) throw attempt.refusal
       const before = { ...now(), isRunning: false }
-      const settle = (state: CommandState<Body>) => put(isShown.current || record !== undefined ? state : undefined)
+      const settle = (state: CommandState<Body>) =>
+        isShown.current || record !== undefined ? put(state) : keep(id, null)
       try {
         if (offline !== null && !isOnline()) throw new Refusal(offline)
         if (isLeavingBranch(client)) throw new Refusal(LEAVING_BRANCH)
@@ -124,7 +144,7 @@ export function useCommand<Body, Result = unknown>(rule: CommandRuleName, option
     offline: null,
   })
 
-  const state = CommandStore((s) => s[id] ?? first) as CommandState<Body>
+  const state = CommandStore((s) => s[id]?.state ?? first) as CommandState<Body>
   const onlineSince = ConnectionStore((s) => (s.status === 'online' ? s.since : Number.POSITIVE_INFINITY))
   // While the server is away, what is read comes from this device and knows nothing of it.
   const isReread = state.openSince !== null && readAt > state.openSince && readAt >= onlineSince
@@ -156,6 +176,11 @@ export function useCommand<Body, Result = unknown>(rule: CommandRuleName, option
       if (before.isRunning || mutation.isPending || blocked) return
       try {
         const attempt = nextCommand(rule, before, build)
+        const here = workplaceNow()
+        if (repeatsOnly(rule, before) && CommandStore.getState()[id]?.workplace !== here) {
+          throw new Refusal(SENT_ELSEWHERE)
+        }
+        workplace.current = here
         // At once: a second press may come before anything is drawn.
         put({ ...before, isRunning: true })
         mutation.mutate(attempt, { onSuccess: (result) => saved(result, attempt.body) })

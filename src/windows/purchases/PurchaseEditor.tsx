@@ -7,6 +7,7 @@ import { EmptyState } from '../../ui/EmptyState'
 import { IconButton } from '../../ui/IconButton'
 import { useKeyLayer } from '../../ui/keyLayers'
 import { LabeledField } from '../../ui/LabeledField'
+import { useReturnFocus } from '../../ui/returnFocus'
 import { TextAreaField, TextField } from '../../ui/TextField'
 import { FIGURE_FIELDS } from '../../ui/useFieldScanner'
 import './purchaseEditor.css'
@@ -28,9 +29,11 @@ type PurchaseEditorProps = {
 
 /** Where a purchase invoice is written. Everything goes into the draft at once: closing the editor loses nothing. */
 export function PurchaseEditor({ choice, active, saving, notice }: PurchaseEditorProps) {
-  const isSaving = PurchaseDraftStore((s) => s.saving !== null)
+  const isSaving = PurchaseDraftStore((s) => s.saving)
   const productField = useRef<HTMLInputElement>(null)
   const close = () => PurchaseDraftStore.getState().setOpen(false)
+  const editor = useRef<HTMLElement>(null)
+  useReturnFocus(editor)
 
   useKeyLayer('drawer', active, (event) => {
     if (!isWindowInFront()) return 'below'
@@ -49,7 +52,7 @@ export function PurchaseEditor({ choice, active, saving, notice }: PurchaseEdito
   }, [active])
 
   return (
-    <section role="dialog" aria-label="فاتورة شراء جديدة" className="purchase-editor">
+    <section ref={editor} role="dialog" aria-label="فاتورة شراء جديدة" className="purchase-editor">
       <header className="flex flex-none flex-wrap items-center gap-x-6 gap-y-2">
         <div>
           <h2 className="text-lg font-bold">فاتورة شراء جديدة</h2>
@@ -126,9 +129,11 @@ function InvoiceFields({ choice, locked }: { choice: SupplierChoice; locked: boo
         value={supplierInvoiceNo}
         onChange={(text) => patch({ supplierInvoiceNo: text })}
       />
-      <LabeledField label="تاريخ الشراء">
-        <DateField value={date} onChange={(chosen) => patch({ date: chosen })} />
-      </LabeledField>
+      <div {...FIGURE_FIELDS}>
+        <LabeledField label="تاريخ الشراء">
+          <DateField value={date} onChange={(chosen) => patch({ date: chosen })} />
+        </LabeledField>
+      </div>
       <TextAreaField
         label="ملاحظات"
         rows={4}

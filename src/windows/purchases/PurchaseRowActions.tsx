@@ -1,9 +1,8 @@
-import { Ban, Ellipsis, PanelRightOpen, Pencil, Printer } from 'lucide-react'
+import { Ban, PanelRightOpen, Pencil, Printer } from 'lucide-react'
 import { type PurchaseRow, purchases } from '../../api/kestav/purchases'
 import { toast } from '../../state/toasts'
-import { ActionMenu } from '../../ui/ActionMenu'
 import { failureMessage } from '../../ui/failures'
-import { IconButton } from '../../ui/IconButton'
+import { MoreMenu } from '../../ui/MoreMenu'
 
 type PurchaseRowActionsProps = {
   purchase: PurchaseRow
@@ -18,7 +17,7 @@ export function PurchaseRowActions({ purchase, online, onOpen, onCancel }: Purch
   const inHost = (action: (id: number) => Promise<unknown>) => () =>
     void action(purchase.id).catch((error: unknown) => toast.error(failureMessage(error)))
   return (
-    <ActionMenu
+    <MoreMenu
       label={label}
       items={[
         { id: 'details', label: 'عرض التفاصيل', icon: PanelRightOpen, onSelect: () => onOpen(purchase.id) },
@@ -43,11 +42,6 @@ export function PurchaseRowActions({ purchase, online, onOpen, onCancel }: Purch
               },
             ]),
       ]}
-      trigger={(trigger) => (
-        <IconButton label={label} size="small" {...trigger}>
-          <Ellipsis className="i" />
-        </IconButton>
-      )}
     />
   )
 }

@@ -9,6 +9,7 @@ import { useScopeChange } from '../../state/session'
 import { WindowStore } from '../../state/windows'
 import { ConfirmDialog } from '../../ui/ConfirmDialog'
 import { DateField } from '../../ui/DateField'
+import { FailureNote } from '../../ui/FailureNote'
 import { FilterPopover } from '../../ui/FilterPopover'
 import { failureMessage } from '../../ui/failures'
 import { useKeyLayer } from '../../ui/keyLayers'
@@ -47,7 +48,10 @@ export function PurchasesWindow() {
   const { supplierId, dateFrom, dateTo } = filters
   const list = usePurchaseList(
     {
-      ...{ tab, page, pageSize, search },
+      tab,
+      page,
+      pageSize,
+      search,
       supplierId: Number(supplierId) || undefined,
       dateFrom: dateFrom || undefined,
       dateTo: dateTo || undefined,
@@ -156,14 +160,11 @@ export function PurchasesWindow() {
           tabs={PURCHASE_TABS.map((id) => ({ id, label: PurchaseTabLabels[id], count: list.data?.counts[id] }))}
           {...view.tabStrip}
         />
-        {target.source?.error && (
-          <div className="k-note flex-none items-center" data-tone="danger" role="alert">
-            <span className="k-grow">{failureMessage(target.source.error)}</span>
-            <button type="button" className="k-btn sm" onClick={() => void target.source?.refetch()}>
-              إعادة المحاولة
-            </button>
-          </div>
-        )}
+        <FailureNote error={target.source?.error} className="flex-none">
+          <button type="button" className="k-btn sm" onClick={() => void target.source?.refetch()}>
+            إعادة المحاولة
+          </button>
+        </FailureNote>
         <ListTable
           label="جدول المشتريات"
           columns={purchaseColumns}

@@ -1,6 +1,5 @@
 import { create } from 'zustand'
-import { sessionFingerprint } from '../../navigation/workspaceStore'
-import { SessionStore } from '../../state/session'
+import { SessionStore, sessionFingerprint } from '../../state/session'
 
 type PurchaseTarget = {
   id: number

@@ -1,5 +1,8 @@
 import type { QueryFamily } from '../../api/families'
 import { type PurchaseRow, purchases } from '../../api/kestav/purchases'
+import { toast } from '../../state/toasts'
+import { failureMessage } from '../../ui/failures'
+import { useCommand } from '../../ui/useCommand'
 import { useWrite } from '../../ui/useWrite'
 
 /** What a purchase moves: the goods, and the money of company and supplier. */
@@ -21,9 +24,11 @@ export const useCancelPurchase = () =>
 
 /** `onCreated` is called also when the form has gone meanwhile. */
 export const useQuickCreateSupplier = (onCreated: (supplier: { id: number; name: string }) => void) =>
-  useWrite({
-    send: purchases.quickCreateSupplier,
+  useCommand('unkeyed', {
+    record: 'purchases/new-supplier',
+    send: ({ body }: { body: { name: string; phone: string } }) => purchases.quickCreateSupplier(body),
     success: (_fields, { name }) => `تمت إضافة المورد ${name}`,
     report: (_fields, supplier) => onCreated(supplier),
+    onFailed: (error) => toast.error(failureMessage(error)),
     refreshes: ['purchases', 'suppliers'],
   })

@@ -15,6 +15,8 @@ type PaymentTypePickerProps = {
   accountId: number | null
   onAccount: (id: number) => void
   accountsLoading: boolean
+  /** Why nobody knows which accounts there are. */
+  accountsFailure: string | null
   label?: string
   /** In place of the usual ones. */
   hints?: Partial<Record<SaleType, string>>
@@ -31,6 +33,7 @@ export function PaymentTypePicker({
   accountId,
   onAccount,
   accountsLoading,
+  accountsFailure,
 }: PaymentTypePickerProps) {
   const options = SALE_TYPES.map(({ id, label, hint, tone }) => {
     const disabled = id !== 'credit' && !canPay
@@ -47,8 +50,10 @@ export function PaymentTypePicker({
         <SearchSelect
           label="الحساب البنكي"
           listLabel="الحسابات البنكية"
-          placeholder={accountsLoading ? 'جارٍ التحميل…' : 'اختر الحساب'}
-          emptyText={accountsLoading ? 'جارٍ التحميل…' : 'لا يوجد حساب بنكي مفعّل لهذا الفرع في KESTAV'}
+          placeholder={accountsLoading && !accountsFailure ? 'جارٍ التحميل…' : 'اختر الحساب'}
+          emptyText={
+            accountsFailure ?? (accountsLoading ? 'جارٍ التحميل…' : 'لا يوجد حساب بنكي مفعّل لهذا الفرع في KESTAV')
+          }
           icon={Landmark}
           className={joinClasses('max-w-[180px]', !isChosen && 'text-warning-strong')}
           value={accountId}

@@ -4,7 +4,8 @@ export const isCashAccount = (account: PaymentAccount) => account.type.toLowerCa
 
 export type ListedBankAccount = {
   id: number
-  name: string /** Null where one branch is all there is. */
+  name: string
+  /** Null where one branch is all there is. */
   branch: string | null
 }
 

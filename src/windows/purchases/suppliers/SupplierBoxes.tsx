@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { FailureNote } from '../../../ui/FailureNote'
 import type { Icon } from '../../../ui/icon'
 
 export const SupplierSectionBox = ({ title, children }: { title: string; children: ReactNode }) => (
@@ -8,15 +9,14 @@ export const SupplierSectionBox = ({ title, children }: { title: string; childre
   </section>
 )
 
-type AccountReadFailureProps = { message: string; onRetry: () => void }
+type AccountReadFailureProps = { failure: Error | null; onRetry: () => void }
 
-export const AccountReadFailure = ({ message, onRetry }: AccountReadFailureProps) => (
-  <div className="k-note items-center" data-tone="danger" role="alert">
-    <span className="k-grow">{message}</span>
+export const AccountReadFailure = ({ failure, onRetry }: AccountReadFailureProps) => (
+  <FailureNote error={failure}>
     <button type="button" className="k-btn sm" onClick={onRetry}>
       إعادة المحاولة
     </button>
-  </div>
+  </FailureNote>
 )
 
 export const SupplierEmptyBox = ({ icon: BoxIcon, message }: { icon: Icon; message: string }) => (

@@ -18,7 +18,7 @@ type SupplierDetailsPanelProps = {
   /** Absent while it loads, and after a failure. */
   account: SupplierDetails | undefined
   loading: boolean
-  error: string | null
+  failure: Error | null
   online: boolean
   /** The user may write purchase invoices. */
   canPurchase: boolean
@@ -41,7 +41,7 @@ type TabId = (typeof SupplierDetailsTabs)[number]['id']
 
 /** One supplier's account beside the list. */
 export function SupplierDetailsPanel(props: SupplierDetailsPanelProps) {
-  const { account, loading, error, online, onClose, onRetry, onEdit } = props
+  const { account, loading, failure, online, onClose, onRetry, onEdit } = props
   const isReady = account !== undefined && online
   return (
     <section className="k-side-panel supplier-panel k-panel" aria-label="تفاصيل المورد">
@@ -68,7 +68,7 @@ export function SupplierDetailsPanel(props: SupplierDetailsPanelProps) {
         </IconButton>
       </header>
       <div className="body">
-        {error && <AccountReadFailure message={error} onRetry={onRetry} />}
+        <AccountReadFailure failure={failure} onRetry={onRetry} />
         {account ? (
           <Account {...props} account={account} />
         ) : (

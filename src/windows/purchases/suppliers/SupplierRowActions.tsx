@@ -1,7 +1,6 @@
-import { Ellipsis, PanelRightOpen, Pencil, Plus, Printer } from 'lucide-react'
+import { PanelRightOpen, Pencil, Plus, Printer } from 'lucide-react'
 import type { Supplier } from '../../../api/kestav/suppliers'
-import { ActionMenu } from '../../../ui/ActionMenu'
-import { IconButton } from '../../../ui/IconButton'
+import { MoreMenu } from '../../../ui/MoreMenu'
 import { printStatement } from './SupplierDetailsPanel'
 
 type SupplierRowActionsProps = {
@@ -17,7 +16,7 @@ export function SupplierRowActions(props: SupplierRowActionsProps) {
   const { supplier, online, canPurchase, onOpen, onEdit, onPurchase } = props
   const label = `إجراءات ${supplier.name}`
   return (
-    <ActionMenu
+    <MoreMenu
       label={label}
       items={[
         { id: 'details', label: 'عرض التفاصيل', icon: PanelRightOpen, onSelect: () => onOpen(supplier.id) },
@@ -37,11 +36,6 @@ export function SupplierRowActions(props: SupplierRowActionsProps) {
           onSelect: () => printStatement(supplier.id),
         },
       ]}
-      trigger={(trigger) => (
-        <IconButton label={label} size="small" {...trigger}>
-          <Ellipsis className="i" />
-        </IconButton>
-      )}
     />
   )
 }

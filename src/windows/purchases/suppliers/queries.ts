@@ -1,4 +1,4 @@
-import { queryOptions, useQuery } from '@tanstack/react-query'
+import { queryOptions, skipToken, useQuery } from '@tanstack/react-query'
 import { type SupplierListRequest, suppliers } from '../../../api/kestav/suppliers'
 
 /** Rights may go while the window is open. */
@@ -9,8 +9,7 @@ export const useSupplierList = (request: SupplierListRequest, enabled: boolean) 
 export const useSupplierAccount = (id: number | null, enabled: boolean) =>
   useQuery({
     queryKey: ['suppliers', 'details', id],
-    queryFn: () => suppliers.details(id as number),
-    enabled: enabled && id !== null,
+    queryFn: enabled && id !== null ? () => suppliers.details(id) : skipToken,
     placeholderData: undefined,
   })
 

@@ -3,6 +3,7 @@ import type { Supplier, SupplierDetails, SupplierSaleProduct } from '../../../ap
 import { supplierListText } from './supplierListFile'
 import { type SupplierSaleLine, validateSupplierSale, withColor, withProduct } from './supplierSale'
 import { statementEntries } from './supplierStatement'
+import { fateOfPayment } from './writes'
 
 const cable: SupplierSaleProduct = {
   ...{ id: 1, name: 'كيبل', sku: '', barcode: '', sale_price: 10, quantity: 6, has_colors: false, colors: [] },
@@ -96,4 +97,17 @@ test('the list as a file parts debt and credit, and runs nothing that somebody t
   } as Supplier
   const [, first] = supplierListText([row]).split('\r\n')
   expect(first).toBe(`"شركة ""النور""","'+964 770","","'=1+1","1500","0","750","2026-03-05"`)
+})
+
+const sent = { amount: 400, treasury_account_id: 1, payment_date: '2026-12-26', document_number: ' S-7 ', note: '' }
+const booked = { id: 9, date: '2026-12-26 10:00', amount: 400, note: '', document_number: 'S-7' }
+const row = (change: object) => ({ ...booked, payment_method: 'cash', invoice_labels: [], ...change })
+test.each([
+  ['is there', [row({})], 'booked'],
+  ['is not there', [], 'lost'],
+  ['was there before, with the same figures', [row({ id: 8 })], 'lost'],
+  ["is not there, but a colleague's is", [row({ amount: 500 })], 'unclear'],
+  ['is not there, but a sale of the same amount is', [row({ payment_method: 'offset' })], 'unclear'],
+] as const)('a payment whose answer was lost %s', (_name, payments, fate) => {
+  expect(fateOfPayment({ payment: sent, before: [8] }, [...payments])).toBe(fate)
 })

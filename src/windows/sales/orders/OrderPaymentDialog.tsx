@@ -2,20 +2,20 @@ import { useQuery } from '@tanstack/react-query'
 import { CreditCard, HandCoins, LoaderCircle, Store } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { type OrderBranchList, type OrderDetails, type OrderPaymentRequest, orders } from '../../../api/kestav/orders'
-import { ConnectionStore } from '../../../state/connection'
 import { toast } from '../../../state/toasts'
 import { AnimatedNumber } from '../../../ui/AnimatedNumber'
 import { BusyButton } from '../../../ui/BusyButton'
 import { FailedState } from '../../../ui/FailedState'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { FormDialog } from '../../../ui/FormDialog'
-import { failureMessage, isOutcomeOpen } from '../../../ui/failures'
+import { failureMessage } from '../../../ui/failures'
 import { formatMoney } from '../../../ui/formatMoney'
 import { type Icon, ShippingIcon } from '../../../ui/icon'
 import { Money } from '../../../ui/Money'
 import { NumberInput } from '../../../ui/NumberInput'
 import { RadioGroup } from '../../../ui/RadioGroup'
 import { SelectField } from '../../../ui/SelectField'
+import { useStable } from '../../../ui/useStable'
 import { paymentAccountsQuery } from '../paymentAccounts'
 import { OrderPaymentLines, RemainderPill } from './OrderPaymentLines'
 import { deliveredItems, mergeAllocations, paymentReport, sumAllocations } from './orderPayment'
@@ -41,8 +41,6 @@ function OpenPaymentDialog({ orderId, onClose }: { orderId: number; onClose: () 
     queryFn: () => orders.branches(),
     staleTime: 5 * 60_000,
   })
-  const online = ConnectionStore((s) => s.status === 'online')
-  const pay = usePayOrder()
   const order = details.data?.order
   const form = usePaymentForm({
     order,
@@ -52,27 +50,33 @@ function OpenPaymentDialog({ orderId, onClose }: { orderId: number; onClose: () 
   })
   const { mode, amount, deliveryFee, branchId, due, required, lines, problem } = form
   const [error, setError] = useState<string | null>(null)
+  const pay = usePayOrder(orderId, {
+    readAt: details.dataUpdatedAt,
+    onSaved: onClose,
+    onFailed: (failure) => setError(failureMessage(failure)),
+  })
 
   const loaded = order !== undefined && accounts.data !== undefined
-  const mayHaveArrived = pay.error !== null && isOutcomeOpen(pay.error)
-  // The server can't tell a repeated payment from a second one: none is sent on figures that may be out of date.
-  const upToDate = !details.isFetching && !details.error && (online || !mayHaveArrived)
+  // None is sent on figures that may be out of date.
+  const upToDate = !details.isFetching && !details.error && !pay.blocked
   const canConfirm = loaded && problem === null && upToDate && !pay.isPending
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only when other figures have come
-  useEffect(() => {
-    if (!mayHaveArrived) return
+  const settle = useStable(({ paidBefore }: NonNullable<typeof pay.reread>) => {
+    pay.release()
+    if (form.paid === paidBefore) return
     toast.info(paymentReport(orderId, due))
     setError(due > 0 ? null : problem)
-  }, [form.paid])
+  })
+  const { reread } = pay
+  useEffect(() => {
+    if (reread) settle(reread)
+  }, [reread, settle])
 
   function confirm() {
     if (!canConfirm) return
     setError(null)
-    pay.mutate(
-      { orderId, mode, amount, deliveryFee, branchId, allocations: mergeAllocations(lines) },
-      { onSuccess: onClose, onError: (failure) => setError(failureMessage(failure)) },
-    )
+    const payment = { orderId, mode, amount, deliveryFee, branchId, allocations: mergeAllocations(lines) }
+    pay.submit(() => ({ payment, paidBefore: form.paid }))
   }
 
   const failure = (!order && details.error) || (!accounts.data && accounts.error)

@@ -1,8 +1,8 @@
-import { Ban, Barcode, CreditCard, Ellipsis, PanelRightOpen, Pencil, Printer, Tags, UserRound } from 'lucide-react'
+import { Ban, Barcode, CreditCard, PanelRightOpen, Pencil, Printer, Tags, UserRound } from 'lucide-react'
 import type { OrderRow } from '../../../api/kestav/orders'
-import { ActionMenu, type ActionMenuItem } from '../../../ui/ActionMenu'
-import { IconButton } from '../../../ui/IconButton'
+import type { ActionMenuItem } from '../../../ui/ActionMenu'
 import { ReturnIcon, ShippingIcon } from '../../../ui/icon'
+import { MoreMenu } from '../../../ui/MoreMenu'
 import type { OnOrderAction, OrderAction, OrderRights } from './orderActions'
 import { canReturnOrder } from './orderStatus'
 
@@ -51,16 +51,11 @@ export function OrderRowActions({ order, rights, online, writing, onAction }: Or
     },
   ]
   return (
-    <ActionMenu
+    <MoreMenu
       label={label}
       items={items
         .filter(({ offered }) => offered)
         .map((item) => ({ ...item, onSelect: () => onAction(item.id, order.id) }))}
-      trigger={(trigger) => (
-        <IconButton label={label} size="small" {...trigger}>
-          <Ellipsis className="i" />
-        </IconButton>
-      )}
     />
   )
 }

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { SessionStore } from '../../../state/session'
+import { onWorkplaceChange } from '../../../state/session'
 
 type OpenInvoiceState = { invoiceId: number | null; open: (id: number) => void; clear: () => void }
 
@@ -10,15 +10,5 @@ export const OpenInvoiceStore = create<OpenInvoiceState>()((set) => ({
   clear: () => set({ invoiceId: null }),
 }))
 
-const identity = () => {
-  const { session } = SessionStore.getState()
-  return session ? [session.tenant.slug, session.user.id, session.branch?.id ?? 'all'].join(':') : ''
-}
-
 // An order of one branch or user is not shown to the next.
-let current = identity()
-SessionStore.subscribe(() => {
-  const next = identity()
-  if (next !== current) OpenInvoiceStore.getState().clear()
-  current = next
-})
+onWorkplaceChange(() => OpenInvoiceStore.getState().clear())

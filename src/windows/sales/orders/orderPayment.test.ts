@@ -5,8 +5,7 @@ import {
   amountDue,
   defaultStockBranch,
   deliveredItems,
-  followRequiredAmount,
-  linesForAccounts,
+  followFrame,
   mergeAllocations,
   splitLine,
   validateOrderPayment,
@@ -44,17 +43,41 @@ test.each([
 
 test('a payment starts in the main cash box, and is divided with a bank account first', () => {
   const accounts = [box, bank, mainBox]
-  const [first] = linesForAccounts([], accounts, 600)
+  const [first] = followFrame([], { accounts: [], required: 0 }, { accounts, required: 600 })
   expect(first).toMatchObject({ accountId: mainBox.id, amount: 600 })
-  const divided = [line(mainBox.id, 200), line(bank.id, 0)]
   expect(splitLine([line(mainBox.id, 200)], accounts, 600)).toMatchObject({ accountId: bank.id, amount: 400 })
-  expect(splitLine(divided, accounts, 100)).toMatchObject({ accountId: box.id, amount: 0 })
-  expect(followRequiredAmount(divided, 900)).toBe(divided)
+  expect(splitLine([line(mainBox.id, 200), line(bank.id, 0)], accounts, 100)).toMatchObject({
+    accountId: box.id,
+    amount: 0,
+  })
+})
 
-  // Another branch takes none of these accounts.
-  expect(linesForAccounts(divided, accounts, 600)).toBe(divided)
-  expect(linesForAccounts(divided, [account(9, 'bank')], 600)).toEqual([{ key: 0, accountId: 9, amount: 600 }])
-  expect(linesForAccounts(divided, [], 600)).toEqual([])
+const divided = [line(box.id, 300), line(bank.id, 200)]
+const unfinished = [...divided, line(null, 0)]
+test.each([
+  { name: 'one line, another amount', lines: [line(box.id, 500)], required: 600, becomes: [line(box.id, 600)] },
+  { name: 'a division, another amount', lines: divided, required: 600, becomes: divided },
+  {
+    name: 'a division with an account still to choose, another amount',
+    lines: unfinished,
+    required: 600,
+    becomes: unfinished,
+  },
+  {
+    name: 'the same, one more account on offer',
+    lines: unfinished,
+    accounts: [box, bank, mainBox],
+    becomes: unfinished,
+  },
+  {
+    name: 'a division over accounts of another branch',
+    lines: divided,
+    accounts: [account(9, 'bank')],
+    becomes: [line(9, 500)],
+  },
+  { name: 'no account is left', lines: divided, accounts: [], becomes: [] },
+])('a payment follows its frame: $name', ({ lines, accounts = [box, bank], required = 500, becomes }) => {
+  expect(followFrame(lines, { accounts: [box, bank], required: 500 }, { accounts, required })).toEqual(becomes)
 })
 
 test('the server gets each account once', () => {

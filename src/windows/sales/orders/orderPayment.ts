@@ -47,19 +47,34 @@ export const isBankAccount = (account: PaymentAccount | undefined) => account?.t
 const defaultCashAccount = (accounts: readonly PaymentAccount[]) =>
   accounts.find((account) => account.type === 'cash' && account.is_default) ?? accounts[0]
 
-/** The lines for the accounts now on offer: those that are there, as long as each names one of them. */
-export function linesForAccounts(
+/** The accounts on offer, and what the lines have to add up to. */
+export type PaymentFrame = { accounts: readonly PaymentAccount[]; required: number }
+
+const hasSameAccounts = (one: PaymentFrame, other: PaymentFrame) =>
+  one.accounts.map(({ id }) => id).join() === other.accounts.map(({ id }) => id).join()
+
+export const isSameFrame = (one: PaymentFrame, other: PaymentFrame) =>
+  one.required === other.required && hasSameAccounts(one, other)
+
+/**
+ * The lines when the frame changes. A single one takes the whole payment; several are the user's own division, which
+ * stands for as long as each account that it names is on offer.
+ */
+export function followFrame(
   lines: readonly AllocationLine[],
-  accounts: readonly PaymentAccount[],
-  required: number,
+  before: PaymentFrame,
+  now: PaymentFrame,
 ): readonly AllocationLine[] {
-  const isOffered = ({ accountId }: AllocationLine) => accounts.some(({ id }) => id === accountId)
-  if (lines.length && lines.every(isOffered)) return lines
+  const { accounts, required } = now
+  const named = lines.filter(({ accountId }) => accountId !== null)
+  const isOffered = named.length > 0 && named.every(({ accountId }) => accounts.some(({ id }) => id === accountId))
+  if (isOffered || (lines.length > 0 && hasSameAccounts(before, now)))
+    return before.required === required ? lines : followRequiredAmount(lines, required)
   const account = defaultCashAccount(accounts)
   return account ? [{ key: lines[0]?.key ?? nextAllocationKey(), accountId: account.id, amount: required }] : []
 }
 
-/** A single line takes the whole payment; several are the user's own division. */
+/** After a line was taken out, the last one takes the whole payment. */
 export const followRequiredAmount = (lines: readonly AllocationLine[], required: number): readonly AllocationLine[] =>
   lines.length === 1 ? lines.map((line) => ({ ...line, amount: required })) : lines
 

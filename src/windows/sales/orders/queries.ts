@@ -1,4 +1,4 @@
-import { queryOptions, useQuery } from '@tanstack/react-query'
+import { queryOptions, skipToken, useQuery } from '@tanstack/react-query'
 import { type OrderApiFilters, type OrderListRequest, orders } from '../../../api/kestav/orders'
 import { refreshWhile } from '../../../api/queryClient'
 
@@ -41,15 +41,13 @@ export const useOrderLookups = () => useQuery(orderLookupsQuery)
 export const useOrderDetails = (id: number | null) =>
   useQuery({
     queryKey: orderQueryKeys.details(id),
-    queryFn: () => orders.details(id as number),
-    enabled: id !== null,
+    queryFn: id === null ? skipToken : () => orders.details(id),
     placeholderData: undefined,
   })
 
 export const useOrderHistory = (id: number | null, enabled: boolean) =>
   useQuery({
     queryKey: orderQueryKeys.history(id),
-    queryFn: () => orders.history(id as number),
-    enabled: enabled && id !== null,
+    queryFn: enabled && id !== null ? () => orders.history(id) : skipToken,
     placeholderData: undefined,
   })

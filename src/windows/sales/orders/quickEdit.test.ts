@@ -3,6 +3,7 @@ import type { OrderDetails } from '../../../api/kestav/orders'
 import {
   deliveryCharges,
   lineOf,
+  mergedQuickEdit,
   type QuickEditForm,
   quickEditOf,
   quickEditRequest,
@@ -57,4 +58,27 @@ test('an option brings its own price', () => {
   expect(added).toMatchObject({ option: 'أسود', price: 90, quantity: 1 })
   expect(withOption(added, 'أبيض')).toMatchObject({ option: 'أبيض', price: 90 })
   expect(withOption(added, 'أحمر')).toMatchObject({ option: 'أحمر', price: 95 })
+})
+
+const withQuantity = (quantity: number, note = form.note) => ({
+  ...form,
+  note,
+  lines: form.lines.map((line) => ({ ...line, quantity })),
+})
+test.each([
+  { name: 'only he has changed the products', mine: withQuantity(3), newest: form, quantity: 3 },
+  { name: 'only a colleague has', mine: { ...form, note: 'يتصل' }, newest: withQuantity(4), quantity: 4 },
+  { name: 'both have', mine: withQuantity(3), newest: withQuantity(4), quantity: undefined },
+  {
+    name: 'the colleague is himself',
+    lost: [withQuantity(4)],
+    mine: withQuantity(5),
+    newest: withQuantity(4),
+    quantity: 5,
+  },
+  { name: 'his lost attempt never came', lost: [withQuantity(4)], mine: withQuantity(4), newest: form, quantity: 4 },
+])('a quick edit when $name', ({ lost = [], mine, newest, quantity }) => {
+  const merged = mergedQuickEdit(form, lost, mine, newest)
+  expect(merged?.lines[0]?.quantity).toBe(quantity)
+  if (merged) expect(merged.note).toBe(mine.note)
 })

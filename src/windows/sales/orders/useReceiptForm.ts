@@ -48,7 +48,14 @@ export function useReceiptForm({ details, row, carriers, receiptMode }: ReceiptS
     setTyped(codes.slice(0, fieldLabels(next, pieces).length).map((code) => code || undefined))
   }
   return {
-    ...{ mode, changeMode, labels, values, codes, changeCode, carrierId, setCarrier },
+    mode,
+    changeMode,
+    labels,
+    values,
+    codes,
+    changeCode,
+    carrierId,
+    setCarrier,
     storedCount: stored.length,
     hasPieces: pieces.length > 1,
     problem: validateShippingCodes(carrierId, codes),

@@ -4,10 +4,12 @@ import { type CartLine, CartStore } from '../../../state/cart'
 import { ConnectionStore } from '../../../state/connection'
 import { OfflineStatusStore } from '../../../state/offlineStatus'
 import { BusyButton } from '../../../ui/BusyButton'
+import { joinClasses } from '../../../ui/classes'
 import { TableCheckbox } from '../../../ui/TableCheckbox'
 import { wantedOf } from './cartEntry'
 
 type DeviceQuotaBarProps = {
+  className?: string
   reserved: boolean
   onReserved: (reserved: boolean) => void
   isReserving: boolean
@@ -16,13 +18,14 @@ type DeviceQuotaBarProps = {
 }
 
 /** Selling out of the stock that is set aside for this device: by choice, or because the server is away. */
-export function DeviceQuotaBar({ reserved, onReserved, isReserving, isSelling, onReserve }: DeviceQuotaBarProps) {
+export function DeviceQuotaBar(props: DeviceQuotaBarProps) {
+  const { className, reserved, onReserved, isReserving, isSelling, onReserve } = props
   const online = ConnectionStore((s) => s.status === 'online')
   const lines = CartStore((s) => s.lines)
   const stock = OfflineStatusStore((s) => s.status.stock)
   const sellsHere = reserved || !online
   return (
-    <div className="k-quota">
+    <div className={joinClasses('k-quota', className)}>
       <div className="k-toolbar">
         {/* biome-ignore lint/a11y/noLabelWithoutControl: the tick box is a button */}
         <label className="k-toolbar font-medium">

@@ -4,7 +4,8 @@ import { type OrderDetails, orders } from '../../../api/kestav/orders'
 import { toast } from '../../../state/toasts'
 import { BusyButton } from '../../../ui/BusyButton'
 import { digitsOf } from '../../../ui/digits'
-import { failureMessage, Refusal } from '../../../ui/failures'
+import { FailureNote } from '../../../ui/FailureNote'
+import { Refusal } from '../../../ui/failures'
 import { LabeledField } from '../../../ui/LabeledField'
 import { ModalDialog } from '../../../ui/ModalDialog'
 import { takeIntoCart } from './invoiceCart'
@@ -80,11 +81,7 @@ export function LoadInvoiceDialog({ open, onLoaded, onClose }: LoadInvoiceDialog
             onChange={() => load.error && load.reset()}
           />
         </LabeledField>
-        {load.error && (
-          <div className="k-note" data-tone="danger" role="alert">
-            {failureMessage(load.error)}
-          </div>
-        )}
+        <FailureNote error={load.error} />
       </form>
     </ModalDialog>
   )

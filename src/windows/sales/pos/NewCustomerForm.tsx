@@ -4,7 +4,8 @@ import { useEffect, useRef, useState } from 'react'
 import { type PosBootstrap, type PosCustomer, pos } from '../../../api/kestav/pos'
 import { BusyButton } from '../../../ui/BusyButton'
 import { latinDigits } from '../../../ui/digits'
-import { failureMessage, Refusal } from '../../../ui/failures'
+import { FailureNote } from '../../../ui/FailureNote'
+import { Refusal } from '../../../ui/failures'
 import { IconButton } from '../../../ui/IconButton'
 import { LabeledField } from '../../../ui/LabeledField'
 import { SelectField } from '../../../ui/SelectField'
@@ -105,11 +106,7 @@ export function NewCustomerForm({ bootstrap, locked, onAdded, onClose }: NewCust
             onChange={({ target }) => change({ address: target.value })}
           />
         </LabeledField>
-        {save.error && (
-          <p className="k-note" data-tone="danger" role="alert">
-            {failureMessage(save.error)}
-          </p>
-        )}
+        <FailureNote error={save.error} />
         <BusyButton type="submit" className="k-btn primary wide" busy={save.isPending} busyLabel="جارٍ الحفظ…">
           حفظ العميل
         </BusyButton>

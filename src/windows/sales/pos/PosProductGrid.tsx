@@ -1,6 +1,7 @@
 import { memo } from 'react'
 import type { PosProduct, PosProductPage } from '../../../api/kestav/pos'
 import { formatNumber } from '../../../format'
+import { joinClasses } from '../../../ui/classes'
 import { EmptyState } from '../../../ui/EmptyState'
 import { FailedState } from '../../../ui/FailedState'
 import { TabStrip } from '../../../ui/TabStrip'
@@ -19,25 +20,37 @@ type PosProductGridProps = {
   onPage: (page: number) => void
   onAdd: (product: PosProduct) => void
   locked: boolean
+  /** Somebody looks for a product. */
+  isSearched: boolean
   /** Enter in the product search adds this one. */
   cursorId: number | null
 }
 
+/** There the products found need the room. */
+export const HIDDEN_IN_LOW_WINDOWS = '[@media(max-height:560px)]:hidden'
 const PLACEHOLDERS = [1, 2, 3, 4, 5]
 
 /** Drawn anew only with its own data: the search above it changes with every key. */
 export const PosProductGrid = memo(function PosProductGrid(props: PosProductGridProps) {
-  const { products, loading, error, category, serverUrl, onCategory, onPage, onAdd, locked, cursorId } = props
+  const { products, loading, error, category, serverUrl, onCategory, onPage, onAdd, locked, cursorId, isSearched } =
+    props
   const showImages = PosSettingsStore((s) => s.showImages)
   const { rows = [], categories = [], page = 1, total_pages = 1 } = products ?? {}
   return (
-    <section className="k-panel k-card overflow-hidden" aria-label="المنتجات">
-      <header>
+    <section
+      className={joinClasses(
+        'k-panel k-card overflow-hidden',
+        // In one column what was found stands right under the search, and the cart below it.
+        isSearched && 'max-[900px]:-order-2 [@media(max-height:560px)]:-order-2',
+      )}
+      aria-label="المنتجات"
+    >
+      <header className={joinClasses(isSearched && HIDDEN_IN_LOW_WINDOWS)}>
         <h2>المنتجات</h2>
         {products && <span className="k-faint num">{formatNumber(products.total)}</span>}
       </header>
       {categories.length > 0 && (
-        <div className="flex flex-none px-3 pb-1.5">
+        <div className={joinClasses('flex flex-none px-3 pb-1.5', isSearched && !category && HIDDEN_IN_LOW_WINDOWS)}>
           <TabStrip
             label="فئات نقطة البيع"
             tabs={[{ id: '', label: 'الكل' }, ...categories.map((name) => ({ id: name, label: name }))]}

@@ -39,8 +39,17 @@ export function usePosScanner({ active, onScan, onRefused, paused }: PosScanner)
 }
 
 function rememberFigures() {
-  const { lines, discountMode, discountValue, submissionToken } = CartStore.getState()
-  return () => CartStore.setState({ lines, discountMode, discountValue, submissionToken })
+  const { lines: noted, discountMode, discountValue, submissionToken } = CartStore.getState()
+  return () => {
+    // A product that was looked up meanwhile stays; a line whose quantity became the code's first 0 comes back.
+    const added = CartStore.getState().lines.filter((line) => !noted.some(({ key }) => key === line.key))
+    CartStore.setState({
+      lines: [...noted, ...added],
+      discountMode,
+      discountValue,
+      submissionToken: added.length > 0 ? null : submissionToken,
+    })
+  }
 }
 
 /** The customer search and the new customer's form. Dialogs stand outside the window: their fields are their own. */

@@ -1,0 +1,23 @@
+import type { RefObject } from 'react'
+import { holdsUnsavedWork } from './changedFields'
+import { useUnsavedQuestion } from './useUnsavedQuestion'
+
+const LEAVING = {
+  message: 'لم تُحفظ تعديلاتك بعد. الانتقال من هنا يلغيها.',
+  confirmLabel: 'متابعة دون حفظ',
+}
+
+/** The forms in this place that would be lost with it. What is on its way to the server isn't. */
+const unsavedForms = (place: Element) =>
+  [...place.querySelectorAll('form, [data-draft-scope]')].filter((form) => !form.querySelector('[aria-busy="true"]'))
+
+/**
+ * For a place that shows one tab or record at a time, with forms that go when another one shows: `leave` asks before the
+ * step that takes them down. `question` stands beside them.
+ */
+export function useLeaveQuestion(place: RefObject<HTMLElement | null>) {
+  const { before, dialog } = useUnsavedQuestion(
+    () => place.current !== null && holdsUnsavedWork(unsavedForms(place.current)),
+  )
+  return { leave: (step: () => void) => before(LEAVING, step), question: dialog }
+}
