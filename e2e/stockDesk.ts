@@ -23,8 +23,12 @@ export async function openStock(page: Page) {
       return row
     },
     async act(row: Locator, action: string) {
-      await row.getByRole('button', { name: /^إجراءات/ }).click()
-      await page.getByRole('menuitem', { name: action }).click()
+      const item = page.getByRole('menuitem', { name: action })
+      // The list may still be searching; it closes the menu when it comes.
+      await expect(async () => {
+        await row.getByRole('button', { name: /^إجراءات/ }).click()
+        await item.click({ timeout: 2_000 })
+      }).toPass()
     },
   }
 }

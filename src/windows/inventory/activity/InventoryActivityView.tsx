@@ -7,9 +7,9 @@ import { ConnectionStore } from '../../../state/connection'
 import { useTimeFormat } from '../../../state/timeFormat'
 import { toast } from '../../../state/toasts'
 import { BusyButton } from '../../../ui/BusyButton'
-import { DateField } from '../../../ui/DateField'
 import { downloadCsv } from '../../../ui/downloadFile'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
+import { FilterDay } from '../../../ui/FilterDate'
 import { failureMessage } from '../../../ui/failures'
 import { IconButton } from '../../../ui/IconButton'
 import { ListTable } from '../../../ui/ListTable'
@@ -75,7 +75,8 @@ export function InventoryActivityView(props: InventoryActivityViewProps) {
   const date = (name: 'from' | 'to', label: string) => (
     <div className="k-soft flex flex-none items-center gap-1.5 text-xs">
       {label}
-      <DateField
+      <FilterDay
+        clearable
         aria-label={label}
         className="h-9 w-auto"
         value={filters[name]}

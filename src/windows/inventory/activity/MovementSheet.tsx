@@ -3,9 +3,9 @@ import { formatDateTime } from '../../../format'
 import { DetailRow } from '../../../ui/DetailRow'
 import { DetailsDrawer } from '../../../ui/DetailsDrawer'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
+import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
 import { formatAuditNumber } from '../audit/auditWords'
-import { StockMoney } from '../stock/StockMoney'
 import { type DocumentWays, movementKindLabel, openMovementSource } from './movementSource'
 
 type MovementSheetProps = DocumentWays & {
@@ -78,7 +78,7 @@ export const MovementSheet = ({ movement, showCost, onProduct, onClose, ...ways 
                 text="قيمة القطع حسب التكلفة المحفوظة بالحركة، مو سعر البيع ولا قبض أو صرف جديد. إذا ما كانت التكلفة مسجلة ما نعرض قيمة تقديرية."
               />
             </h3>
-            <StockMoney amount={movement.total_cost} none="غير مسجلة" />
+            <Money amount={movement.total_cost} exact none="غير مسجلة" />
           </section>
         )}
       </>

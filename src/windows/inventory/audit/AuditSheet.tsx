@@ -1,12 +1,11 @@
 import { X } from 'lucide-react'
-import { type ReactNode, type RefObject, useEffect, useId, useRef } from 'react'
+import { type ReactNode, useId, useRef } from 'react'
 import { joinClasses } from '../../../ui/classes'
-import { tabStops } from '../../../ui/focusable'
 import { IconButton } from '../../../ui/IconButton'
-import { type KeyAnswer, useKeyLayer } from '../../../ui/keyLayers'
+import { useKeyLayer } from '../../../ui/keyLayers'
 import { Overlay } from '../../../ui/Overlay'
 import { LEAVING, Presence, useLeaving } from '../../../ui/Presence'
-import { useReturnFocus } from '../../../ui/returnFocus'
+import { useModalFocus } from '../../../ui/useModalFocus'
 import './audit.css'
 
 type SheetContent = { title: string; onClose: () => void; children: ReactNode; footer?: ReactNode }
@@ -23,22 +22,14 @@ function OpenSheet({ title, onClose, children, footer }: SheetContent) {
   const sheet = useRef<HTMLDivElement>(null)
   const titleId = useId()
   const leaving = useLeaving(scrim)
+  const keepInside = useModalFocus(sheet, { leaving })
   useKeyLayer('dialog', !leaving, (event) => {
     if (event.key === 'Escape') {
       onClose()
       return 'taken'
     }
-    return event.key === 'Tab' ? keepTabInside(event, sheet) : 'page'
+    return keepInside(event)
   })
-  const remember = useReturnFocus(scrim, leaving)
-  useEffect(() => {
-    const frame = requestAnimationFrame(() => {
-      remember()
-      // On a busy page the user may be at work by now.
-      if (!sheet.current?.contains(document.activeElement)) sheet.current?.focus()
-    })
-    return () => cancelAnimationFrame(frame)
-  }, [remember])
   return (
     <Overlay>
       <div
@@ -47,7 +38,15 @@ function OpenSheet({ title, onClose, children, footer }: SheetContent) {
         className={joinClasses('k-scrim audit-scrim', leaving && 'leaving')}
         {...(leaving && LEAVING)}
       >
-        <button type="button" className="backdrop" tabIndex={-1} aria-label="إغلاق لوحة الجرد" onClick={onClose} />
+        <button
+          type="button"
+          className="backdrop"
+          tabIndex={-1}
+          aria-label="إغلاق لوحة الجرد"
+          // Otherwise the press would take the focus that the closing sheet has just given back.
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={onClose}
+        />
         <div
           ref={sheet}
           className="k-dialog audit-sheet"
@@ -68,13 +67,4 @@ function OpenSheet({ title, onClose, children, footer }: SheetContent) {
       </div>
     </Overlay>
   )
-}
-
-function keepTabInside(event: KeyboardEvent, { current: sheet }: RefObject<HTMLElement | null>): KeyAnswer {
-  const stops = sheet ? tabStops(sheet) : []
-  const focused = document.activeElement
-  const isInside = focused !== sheet && sheet?.contains(focused)
-  if (isInside && focused !== stops.at(event.shiftKey ? 0 : -1)) return 'page'
-  ;(stops.at(event.shiftKey ? -1 : 0) ?? sheet)?.focus()
-  return 'taken'
 }

@@ -17,11 +17,12 @@ type AuditSyncPanelProps = {
   occupy: (work: () => Promise<void>) => Promise<unknown>
   /** The server has confirmed the command of this item. */
   onRecovered: (receipt: AuditReceipt, item: JournalItem) => void
+  onDiscarded: (item: JournalItem) => void
   refresh: () => Promise<void>
 }
 
 /** What this device keeps for the server: counts made offline, and commands whose end is not known. */
-export function AuditSyncPanel({ status, busy, occupy, onRecovered, refresh }: AuditSyncPanelProps) {
+export function AuditSyncPanel({ status, busy, occupy, onRecovered, onDiscarded, refresh }: AuditSyncPanelProps) {
   const [reason, setReason] = useState('')
   const [error, setError] = useState<string | null>(null)
   if (!status?.available || (!status.offline && status.items.length === 0)) return null
@@ -37,9 +38,10 @@ export function AuditSyncPanel({ status, busy, occupy, onRecovered, refresh }: A
       }
     })
   const resend = (item: JournalItem) => act(async () => onRecovered(await inventoryAudit.retryLocal(item.key), item))
-  const discard = ({ key }: JournalItem) =>
+  const discard = (item: JournalItem) =>
     act(async () => {
-      await inventoryAudit.discardLocal(key, reason)
+      await inventoryAudit.discardLocal(item.key, reason)
+      onDiscarded(item)
     })
 
   const canDiscard = status.items.some(isUndecided)

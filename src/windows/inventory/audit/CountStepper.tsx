@@ -1,7 +1,8 @@
 import { Minus, Plus } from 'lucide-react'
 import { type KeyboardEvent, type Ref, useRef, useState } from 'react'
+import { latinDigits, pasteAs, wholeAmountOf } from '../../../ui/digits'
 import { createKeyBurst, SCAN_KEY_GAP_MS } from '../../../ui/keyBurst'
-import { countOf, MOST_PIECES, toAsciiDigits } from './countEntry'
+import { countOf, MOST_PIECES } from './countEntry'
 
 type CountStepperProps = {
   ref?: Ref<HTMLInputElement>
@@ -34,8 +35,9 @@ export function CountStepper({ ref, value, onChange, onEnter, disabled, label = 
         aria-label={label}
         value={value}
         disabled={disabled}
-        onChange={(event) => onChange(toAsciiDigits(event.target.value))}
+        onChange={(event) => onChange(latinDigits(event.target.value))}
         onKeyDown={undoScan}
+        onPaste={(event) => pasteAs(event, (text) => wholeAmountOf(latinDigits(text)))}
       />
       <button
         type="button"

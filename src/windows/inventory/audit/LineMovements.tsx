@@ -1,6 +1,6 @@
 import { formatDateTime, formatNumber } from '../../../format'
 import { useTimeFormat } from '../../../state/timeFormat'
-import { failureMessage } from '../../../ui/failures'
+import { FailureNote } from '../../../ui/FailureNote'
 import { AUDIT_MOVEMENT_LABELS, formatChange, labelOr } from './auditWords'
 import type { LineTab } from './lineTab'
 import { useAuditMovements } from './queries'
@@ -13,11 +13,7 @@ export function LineMovements({ scope, session, line, can }: LineTab) {
   const items = movements.data?.pages.flatMap((page) => page.items)
   return (
     <>
-      {movements.error && (
-        <p className="k-bad" role="alert">
-          {failureMessage(movements.error)}
-        </p>
-      )}
+      <FailureNote error={movements.error} />
       {movements.isLoading && <p role="status">جارٍ تحميل الحركات…</p>}
       {items?.length === 0 && <p className="k-soft">لا توجد حركات مفصلة في مصدر الصنف.</p>}
       <ul>

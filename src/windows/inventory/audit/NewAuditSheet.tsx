@@ -16,8 +16,10 @@ type NewAuditSheetProps = {
   locations: AuditMeta['locations'] | undefined
   error: string | null
   busy: boolean
-  /** What is being sent again until the server has said how it ended. */
-  frozen: AuditPlan | undefined
+  /** The plan is on its way, or only the same one can go out again. */
+  locked: boolean
+  /** What the user has to know then. */
+  says: string | null
   offline: boolean
   onStart: (plan: AuditPlan) => void
 }
@@ -32,7 +34,7 @@ export function NewAuditSheet({ open, onClose, error, busy, offline, ...props }:
   const [plan, setPlan] = useState<AuditPlan>({ ledger_kind: 'branch', location_keys: [], title: '' })
   const { ledger_kind, location_keys: chosen, title } = plan
   const change = (edit: Partial<AuditPlan>) => setPlan((plan) => ({ ...plan, ...edit }))
-  const disabled = busy || props.frozen !== undefined
+  const disabled = busy || props.locked
   const locations = props.locations?.[ledger_kind] ?? []
   const sources = SOURCES.filter(({ value }) => value === 'branch' || props.locations?.warehouse.length)
   return (
@@ -52,9 +54,9 @@ export function NewAuditSheet({ open, onClose, error, busy, offline, ...props }:
       }
     >
       <AuditProblem message={error} />
-      {props.frozen && !busy && (
+      {props.says && (
         <p className="k-note" data-tone="warning" role="status">
-          النتيجة غير مؤكدة؛ أعد نفس الطلب قبل إنشاء طلب بديل.
+          {props.says}
         </p>
       )}
       <LabeledField label="عنوان اختياري">

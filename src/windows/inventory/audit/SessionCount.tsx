@@ -11,6 +11,7 @@ import { SearchField } from '../../../ui/SearchField'
 import { SegmentedChoice } from '../../../ui/SegmentedChoice'
 import { SelectField } from '../../../ui/SelectField'
 import { useDebouncedValue } from '../../../ui/useDebouncedValue'
+import { useLastFailure } from '../../../ui/useLastFailure'
 import { usePageInRange } from '../../../ui/usePageInRange'
 import { CountCard } from './CountCard'
 import { Figures } from './Figures'
@@ -70,8 +71,8 @@ export function SessionCount(props: SessionCountProps) {
   const list = useRef<HTMLDivElement>(null)
   const settledSearch = useDebouncedValue(search, 250)
 
-  const { data, error, isLoading, isPlaceholderData } = lines
-  const onPage = (page: number) => !held && onPlace({ page })
+  const { data, isPlaceholderData } = lines
+  const failure = useLastFailure(lines)
   usePageInRange(place.page, isPlaceholderData ? undefined : data?.total_pages, (page) => onPlace({ page }))
 
   // Lines of several places look alike otherwise.
@@ -180,12 +181,12 @@ export function SessionCount(props: SessionCountProps) {
           )}
         </section>
         <section aria-label="قائمة المنتجات المجردة">
-          {isLoading && (
+          {!data && !failure && (
             <p className="k-state" role="status">
               جارٍ تحميل الأصناف…
             </p>
           )}
-          {error && !data && <FailedState message={failureMessage(error)} />}
+          {failure && !data && <FailedState message={failureMessage(failure)} onRetry={() => void lines.refetch()} />}
           {data?.items.length === 0 && (
             <p className="k-state">ابحث عن الصنف وأضفه، أو افتح «غير مجرود» لمتابعة النطاق المخطط.</p>
           )}
@@ -206,15 +207,18 @@ export function SessionCount(props: SessionCountProps) {
           </ul>
         </section>
         {data && (
-          <Pager
-            page={place.page}
-            pageSize={place.pageSize}
-            totalPages={data.total_pages}
-            total={data.total}
-            noun="صنف"
-            onPage={onPage}
-            onPageSize={(pageSize) => !held && onPlace({ pageSize })}
-          />
+          // Another page would take the tile away on which a count is open.
+          <fieldset className="contents" disabled={held}>
+            <Pager
+              page={place.page}
+              pageSize={place.pageSize}
+              totalPages={data.total_pages}
+              total={data.total}
+              noun="صنف"
+              onPage={(page) => onPlace({ page })}
+              onPageSize={(pageSize) => onPlace({ pageSize })}
+            />
+          </fieldset>
         )}
         <button
           type="button"

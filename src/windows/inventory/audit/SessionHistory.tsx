@@ -7,6 +7,7 @@ import { FailedState } from '../../../ui/FailedState'
 import { failureMessage } from '../../../ui/failures'
 import { Pager } from '../../../ui/Pager'
 import { StatusPill } from '../../../ui/StatusPill'
+import { useLastFailure } from '../../../ui/useLastFailure'
 import { usePageInRange } from '../../../ui/usePageInRange'
 import { AUDIT_STATUS_LABELS, auditStatusTone } from './auditWords'
 import type { useAuditSessions } from './queries'
@@ -20,7 +21,8 @@ type SessionHistoryProps = {
 
 export function SessionHistory({ list, paging, disabled, onOpen }: SessionHistoryProps) {
   useTimeFormat()
-  const { data, error, isLoading, isPlaceholderData } = list
+  const { data, isPlaceholderData } = list
+  const failure = useLastFailure(list)
   usePageInRange(paging.page, isPlaceholderData ? undefined : data?.total_pages, paging.onPage)
   return (
     <>
@@ -31,12 +33,12 @@ export function SessionHistory({ list, paging, disabled, onOpen }: SessionHistor
         </p>
       </div>
       <div className="k-panel audit-list">
-        {isLoading && (
+        {!data && !failure && (
           <p className="k-state" role="status">
             جارٍ تحميل السجل…
           </p>
         )}
-        {error && <FailedState message={failureMessage(error)} />}
+        {failure && <FailedState message={failureMessage(failure)} onRetry={() => void list.refetch()} />}
         {data?.items.length === 0 && (
           <EmptyState icon={ClipboardList} title="ابدأ جلسة جديدة؛ نتائج العد وسجلها تنحفظ هنا." />
         )}

@@ -2,6 +2,7 @@ import type { AuditInvestigation, AuditReceipt } from '../../../../shared/invent
 import { formatNumber } from '../../../format'
 import { toast } from '../../../state/toasts'
 import { CheckField } from '../../../ui/CheckField'
+import { DigitsField } from '../../../ui/DigitsField'
 import { SelectField } from '../../../ui/SelectField'
 import { type LineTab, locationName } from './lineTab'
 import { ReasonField } from './ReasonField'
@@ -28,7 +29,6 @@ export function TransferDraft(props: TransferDraftProps) {
     .filter(({ kind }) => kind === 'opposite_count')
     .flatMap(({ references }) => references)
     .filter(({ line_id }) => line_id !== undefined)
-  const isWhole = /^[0-9]+$/.test(quantity) && Number(quantity) >= 1
 
   function choose(lineId: string) {
     const reference = investigation.evidence
@@ -69,13 +69,11 @@ export function TransferDraft(props: TransferDraftProps) {
         }))}
         onChange={choose}
       />
-      <input
-        className="k-input num"
-        inputMode="numeric"
-        autoComplete="off"
+      <DigitsField
         aria-label="كمية مسودة التحويل"
+        maxLength={10}
         value={quantity}
-        onChange={(event) => onTransfer({ quantity: event.target.value })}
+        onChange={(quantity) => onTransfer({ quantity })}
       />
       <ReasonField
         label="سبب مسودة التحويل"
@@ -91,7 +89,9 @@ export function TransferDraft(props: TransferDraftProps) {
       <button
         type="button"
         className="k-btn"
-        disabled={busy || line.conflict || !target || !isWhole || !reason.trim() || !accepted || draft !== null}
+        disabled={
+          busy || line.conflict || !target || Number(quantity) < 1 || !reason.trim() || !accepted || draft !== null
+        }
         onClick={create}
       >
         إنشاء مسودة التحويل للمراجعة

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { countOf, createRepeatGuard, toAsciiDigits } from './countEntry'
+import { latinDigits } from '../../../ui/digits'
+import { countOf, createRepeatGuard } from './countEntry'
 
 test.each([
   ['٤٥', '45'],
@@ -7,7 +8,7 @@ test.each([
   ['٠٩۰۹', '0909'],
   ['4٥x', '45x'],
   ['1.5', '1.5'],
-])('%s typed into the count is %s', (typed, text) => expect(toAsciiDigits(typed)).toBe(text))
+])('%s typed into the count is %s', (typed, text) => expect(latinDigits(typed)).toBe(text))
 
 test.each([
   ['0', 0],

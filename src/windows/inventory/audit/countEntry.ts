@@ -2,11 +2,6 @@ import type { AuditLine } from '../../../../shared/inventoryAudit'
 
 export const MOST_PIECES = 1_000_000_000
 
-/** Arabic and Persian digits as the server's; everything else stays, so that the user sees what is wrong. */
-export const toAsciiDigits = (text: string): string =>
-  text.replace(/[٠-٩]/g, (digit) => fromZero(digit, '٠')).replace(/[۰-۹]/g, (digit) => fromZero(digit, '۰'))
-const fromZero = (digit: string, zero: string) => String(digit.charCodeAt(0) - zero.charCodeAt(0))
-
 /** The count that a text stands for; null when it stands for none. */
 export function countOf(text: string): number | null {
   return /^[0-9]+$/.test(text) && Number(text) <= MOST_PIECES ? Number(text) : null

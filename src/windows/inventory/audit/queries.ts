@@ -1,4 +1,4 @@
-import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query'
+import { keepPreviousData, skipToken, useInfiniteQuery, useQuery } from '@tanstack/react-query'
 import { type AuditLineQuery, inventoryAudit } from '../../../api/kestav/inventoryAudit'
 
 /* All cache keys carry the scope: what one signed-in context has read is never shown in another. */
@@ -35,8 +35,8 @@ export const useAuditSessions = (scope: string, page: number, pageSize: number, 
 export const useAuditSession = (scope: string, id: number | null, active: boolean) =>
   useQuery({
     queryKey: auditKey('session', scope, id),
-    queryFn: () => inventoryAudit.get(id as number),
-    enabled: active && id !== null,
+    queryFn: id === null ? skipToken : () => inventoryAudit.get(id),
+    enabled: active,
     placeholderData: undefined,
   })
 
@@ -66,30 +66,20 @@ const lineQuery = ({ location, filter, page, pageSize }: LinePlace): AuditLineQu
 export const useAuditLines = (scope: string, sessionId: number | null, place: LinePlace, active: boolean) =>
   useQuery({
     queryKey: auditKey('lines', scope, sessionId, place.location, place.filter, place.page, place.pageSize),
-    queryFn: () => inventoryAudit.lines(sessionId as number, lineQuery(place)),
-    enabled: active && sessionId !== null,
+    queryFn: sessionId === null ? skipToken : () => inventoryAudit.lines(sessionId, lineQuery(place)),
+    enabled: active,
     placeholderData: (previous, query) => (query?.queryKey[3] === sessionId ? previous : undefined),
   })
 
 const FOUND_LINES = 20
 
 /** The lines of the location that match what was typed. */
-export const useAuditSearch = (
-  scope: string,
-  sessionId: number | null,
-  location: string,
-  text: string,
-  active: boolean,
-) =>
+export const useAuditSearch = (scope: string, sessionId: number, location: string, text: string, active: boolean) =>
   useQuery({
     queryKey: auditKey('search', scope, sessionId, location, text),
     queryFn: () =>
-      inventoryAudit.lines(sessionId as number, {
-        q: text,
-        location_key: location || undefined,
-        page_size: FOUND_LINES,
-      }),
-    enabled: active && sessionId !== null && text !== '',
+      inventoryAudit.lines(sessionId, { q: text, location_key: location || undefined, page_size: FOUND_LINES }),
+    enabled: active && text !== '',
     placeholderData: keepPreviousData,
   })
 

@@ -55,7 +55,10 @@ export function PhaseForm({ meta: _, phase, document: opened, onClose, ...form }
       icon={ShippingIcon}
       problem={tooMany ? `المستلم من ${tooMany.name} لا يتجاوز المرسل.` : null}
       touched={Object.keys(received).length + Object.keys(fates).length > 0}
-      build={(head) => () => stockOperations.transferPhase(ledger_kind, id, phase, { ...head, revision, ...details })}
+      build={(reason) => (operation_id) => {
+        const body = { operation_id, reason, revision, ...details }
+        return stockOperations.transferPhase(ledger_kind, id, phase, body)
+      }}
       onClose={onClose}
     >
       <div className="k-box">

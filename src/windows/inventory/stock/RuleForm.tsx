@@ -33,9 +33,9 @@ export function RuleForm({ meta, row, onClose, ...form }: StockFormProps & { row
       icon={BellRing}
       problem={target < minimum ? 'الرصيد المستهدف لا يقل عن حد إعادة الطلب.' : null}
       touched={minimum !== item.minimum || target !== item.target}
-      build={(head) => {
-        const rule = { location_key, product_id, variant_name, minimum, target, rule_version }
-        return () => stockOperations.rule(meta.kind, { ...head, ...rule })
+      build={(reason) => {
+        const rule = { reason, location_key, product_id, variant_name, minimum, target, rule_version }
+        return (operation_id) => stockOperations.rule(meta.kind, { operation_id, ...rule })
       }}
       onClose={onClose}
     >

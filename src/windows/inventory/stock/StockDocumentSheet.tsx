@@ -12,11 +12,12 @@ import { toast } from '../../../state/toasts'
 import { BusyButton } from '../../../ui/BusyButton'
 import { DetailRow } from '../../../ui/DetailRow'
 import { DetailsDrawer } from '../../../ui/DetailsDrawer'
+import { FailureNote } from '../../../ui/FailureNote'
 import { failureMessage } from '../../../ui/failures'
+import { Money } from '../../../ui/Money'
 import { StatusPill } from '../../../ui/StatusPill'
 import type { StockDocumentTarget, StockOperationMode } from '../targets'
 import { useStockRights, useTransfer, useWriteoff } from './queries'
-import { StockMoney } from './StockMoney'
 import { optionText, STOCK_DOCUMENT_STATES, TRANSFER_PHASE_TEXTS } from './stockWords'
 
 type StockDocumentSheetProps = {
@@ -61,11 +62,7 @@ export function StockDocumentSheet(props: StockDocumentSheetProps) {
         </BusyButton>
       }
     >
-      {read.error && (
-        <p className="k-note" data-tone="danger" role="alert">
-          {failureMessage(read.error)}
-        </p>
-      )}
+      <FailureNote error={read.error} />
       {read.isLoading && <p className="k-faint">تحميل السند…</p>}
       {target?.document === 'transfers' && transfer.data && (
         <TransferContent {...{ transfer: transfer.data, showCost, settled, onOperation }} />
@@ -116,7 +113,7 @@ function TransferContent({ transfer, showCost, settled, onOperation }: Content &
             </p>
             {showCost && (
               <p>
-                الكلفة الموثقة <StockMoney amount={line.cost} />
+                الكلفة الموثقة <Money amount={line.cost} exact />
               </p>
             )}
           </li>
@@ -158,7 +155,7 @@ function WriteoffContent({ writeoff, showCost, canWriteOff, settled, onOperation
         label="الكمية"
         value={`${formatNumber(quantity)} · قبل ${formatNumber(before_quantity)} · بعد ${formatNumber(after_quantity)}`}
       />
-      {showCost && <DetailRow label="كلفة القطع" value={<StockMoney amount={writeoff.cost} />} />}
+      {showCost && <DetailRow label="كلفة القطع" value={<Money amount={writeoff.cost} exact />} />}
       <p className="mt-3 whitespace-pre-line">{writeoff.reason}</p>
       <p className="k-faint text-xs">
         <bdi dir="ltr">{writeoff.business_date}</bdi> · قيد خسارة مخزون بدون حركة نقدية

@@ -2,12 +2,12 @@ import type { ComponentProps } from 'react'
 import type { StockTransfer, StockWriteoff, WarehouseMovement } from '../../../api/kestav/stockOperations'
 import { formatDateTime, formatNumber } from '../../../format'
 import { ListTable } from '../../../ui/ListTable'
+import { Money } from '../../../ui/Money'
 import { StatusPill } from '../../../ui/StatusPill'
 import type { TableColumn } from '../../../ui/tableColumn'
 import { formatChange } from '../audit/auditWords'
 import type { StockDocumentTarget } from '../targets'
 import { useStockTransfers, useStockWriteoffs, useWarehouseMovements } from './queries'
-import { StockMoney } from './StockMoney'
 import { STOCK_DOCUMENT_STATES } from './stockWords'
 
 type DocumentListProps = {
@@ -74,7 +74,7 @@ const WRITEOFF_COLUMNS: TableColumn<StockWriteoff>[] = [
     ),
   },
   { id: 'quantity', header: 'القطع', width: '90px', align: 'center', cell: (row) => formatNumber(row.quantity) },
-  { id: 'cost', header: 'الكلفة', width: '140px', cell: ({ cost }) => <StockMoney amount={cost} /> },
+  { id: 'cost', header: 'الكلفة', width: '140px', cell: ({ cost }) => <Money amount={cost} exact /> },
   { id: 'status', header: 'الحالة', width: '120px', align: 'center', cell: (row) => status(row.status) },
 ]
 const COLUMNS_WITHOUT_COST = WRITEOFF_COLUMNS.filter(({ id }) => id !== 'cost')

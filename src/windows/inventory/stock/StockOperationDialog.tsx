@@ -3,7 +3,7 @@ import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { FormDialog } from '../../../ui/FormDialog'
 import type { Icon } from '../../../ui/icon'
 import { TextAreaField } from '../../../ui/TextField'
-import type { OperationHead, StockAttempt, StockOperation } from './useStockOperation'
+import type { StockOperation, StockRequest } from './useStockOperation'
 
 const SHORTEST_REASON = 3
 
@@ -20,7 +20,7 @@ type StockOperationDialogProps = {
   disabled?: boolean
   /** The fields below hold something that the user has typed. */
   touched?: boolean
-  build: (head: OperationHead) => StockAttempt
+  build: (reason: string) => StockRequest
   onClose: () => void
   children: ReactNode
 }
@@ -28,7 +28,8 @@ type StockOperationDialogProps = {
 /** What all stock operations have in common: the reason, and how a request with a lost answer goes on. */
 export function StockOperationDialog(props: StockOperationDialogProps) {
   const { operation, submitLabel = 'تأكيد وحفظ', problem = null, disabled = false, touched = false } = props
-  const { write, reason, setReason, isSaved, locked } = operation
+  const { write, reason, setReason } = operation
+  const isSaved = write.isFrozen
   const reasonProblem = reason.trim().length < SHORTEST_REASON ? 'اكتب سبب العملية بثلاثة أحرف على الأقل.' : null
   return (
     <FormDialog
@@ -53,20 +54,13 @@ export function StockOperationDialog(props: StockOperationDialogProps) {
         message: 'إغلاق النموذج يلغي الإدخال الذي لم ترسله. الطلبات المرسلة محفوظة للمراجعة.',
         confirmLabel: 'إغلاق النموذج',
       }}
-      onSubmit={() => operation.submit(props.build)}
+      onSubmit={() => write.submit(() => props.build(reason))}
       // A scanner ends its codes with Enter.
       enterSubmits={false}
       onClose={props.onClose}
     >
-      <fieldset className="contents" disabled={locked}>
-        {props.children}
-        <TextAreaField label="السبب / الملاحظة" required maxLength={1_000} value={reason} onChange={setReason} />
-      </fieldset>
-      {isSaved && (
-        <p className="k-note" data-tone="warning" role="status">
-          طلبك محفوظ للمراجعة. إعادة المحاولة ترسل بياناته الأصلية، حتى إذا تغيرت الشاشة.
-        </p>
-      )}
+      {props.children}
+      <TextAreaField label="السبب / الملاحظة" required maxLength={1_000} value={reason} onChange={setReason} />
     </FormDialog>
   )
 }

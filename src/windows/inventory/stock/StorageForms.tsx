@@ -36,7 +36,8 @@ type StorageDialogProps = Pick<StorageFormProps, 'onClose'> & {
 }
 
 function StorageDialog({ request, problem, submitLabel, touched, children, ...dialog }: StorageDialogProps) {
-  const { write, isFrozen, isUnread } = request
+  const { write, isUnread } = request
+  const { isFrozen } = write
   return (
     <FormDialog
       {...dialog}
@@ -55,15 +56,7 @@ function StorageDialog({ request, problem, submitLabel, touched, children, ...di
       // A scanner ends its codes with Enter.
       enterSubmits={false}
     >
-      <fieldset className="contents" disabled={isFrozen || write.isPending}>
-        {children}
-      </fieldset>
-      {isFrozen && !write.isPending && (
-        <p className="k-note" data-tone="warning" role="status">
-          ثُبتت بيانات الطلب عند أول محاولة. أعد نفس الطلب لمراجعة نتيجته؛ إذا أغلقت النموذج يبقى الطلب المحفوظ في سجل
-          المراجعة.
-        </p>
-      )}
+      {children}
       {isUnread && (
         <p className="k-note" data-tone="danger" role="alert">
           تعذر قراءة سجل الطلبات المحلي؛ احتفظنا ببيانات المحاولة حتى تراجع نتيجتها.
@@ -118,12 +111,11 @@ export function StorageLocationForm({ place, edited, onClose, onSaved }: Storage
       problem={!name.trim() ? 'اكتب اسم المخزن.' : !code.trim() ? 'اكتب رمز المخزن.' : null}
       touched={Object.keys(initial).some((field) => values[field as 'name'] !== initial[field as 'name'])}
       onSubmit={() =>
-        request.write.mutate((operation_id) => {
+        request.write.submit(() => {
           const fields = { branch_id: place.branch_id, code: code.trim(), name: name.trim(), kind, is_active }
-          const body = { operation_id, ...fields }
-          return saved?.id
-            ? () => stockStorageApi.updateLocation(saved.id as number, { ...body, revision: saved.revision })
-            : () => stockStorageApi.createLocation(body)
+          if (!saved?.id) return (operation_id) => stockStorageApi.createLocation({ operation_id, ...fields })
+          const { id, revision } = saved
+          return (operation_id) => stockStorageApi.updateLocation(id, { operation_id, ...fields, revision })
         })
       }
       onClose={onClose}
@@ -194,10 +186,10 @@ export function StorageTransferForm({ place, row, places, onClose, onSaved }: St
       problem={problem}
       touched={reason !== '' || quantity !== 1}
       onSubmit={() =>
-        request.write.mutate((operation_id) => {
+        request.write.submit(() => {
           const way = { from_location_id: place.id, to_location_id: to?.id ?? null }
           const body = { branch_id: place.branch_id, product_id, variant_name, quantity, ...way, reason: reason.trim() }
-          return () => stockStorageApi.createTransfer({ operation_id, ...body })
+          return (operation_id) => stockStorageApi.createTransfer({ operation_id, ...body })
         })
       }
       onClose={onClose}

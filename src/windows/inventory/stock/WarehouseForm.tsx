@@ -1,6 +1,7 @@
 import { Warehouse } from 'lucide-react'
 import { useState } from 'react'
 import { stockOperations, type WarehouseRequest } from '../../../api/kestav/stockOperations'
+import { Refusal } from '../../../ui/failures'
 import { LabeledField } from '../../../ui/LabeledField'
 import { SelectField } from '../../../ui/SelectField'
 import { TextField } from '../../../ui/TextField'
@@ -29,9 +30,10 @@ export function WarehouseForm({ meta, onClose, ...form }: StockFormProps) {
       icon={Warehouse}
       problem={problem}
       touched={name !== '' || code !== ''}
-      build={(head) => {
-        const warehouse = { name, code, branch_id: branch as number, warehouse_kind: kind }
-        return () => stockOperations.createWarehouse({ ...head, ...warehouse })
+      build={(reason) => {
+        if (!branch) throw new Refusal('اختر الفرع.')
+        const warehouse = { reason, name, code, branch_id: branch, warehouse_kind: kind }
+        return (operation_id) => stockOperations.createWarehouse({ operation_id, ...warehouse })
       }}
       onClose={onClose}
     >

@@ -9,11 +9,11 @@ import { DateField } from '../../../ui/DateField'
 import { failureMessage } from '../../../ui/failures'
 import { ReturnIcon } from '../../../ui/icon'
 import { LabeledField } from '../../../ui/LabeledField'
+import { Money } from '../../../ui/Money'
 import { NumberInput } from '../../../ui/NumberInput'
 import { useDebouncedValue } from '../../../ui/useDebouncedValue'
 import { stockKey } from './queries'
 import { StockItemCard } from './StockItemCard'
-import { StockMoney } from './StockMoney'
 import { StockOperationDialog } from './StockOperationDialog'
 import type { StockFormProps } from './StockOperationForm'
 import { useStockOperation } from './useStockOperation'
@@ -77,9 +77,17 @@ export function WriteoffForm({ meta, row, onClose, ...form }: StockFormProps & {
       problem={problem}
       disabled={isRefreshing || (problem === null && (isOutdated || isValuing || !value?.eligible))}
       touched={quantity !== 1 || date !== today}
-      build={(head) => {
-        const loss = { location_key, product_id, variant_name, quantity, stock_revision: revision, business_date: date }
-        return () => stockOperations.createWriteoff(meta.kind, { ...head, ...loss })
+      build={(reason) => {
+        const loss = {
+          reason,
+          location_key,
+          product_id,
+          variant_name,
+          quantity,
+          stock_revision: revision,
+          business_date: date,
+        }
+        return (operation_id) => stockOperations.createWriteoff(meta.kind, { operation_id, ...loss })
       }}
       onClose={onClose}
     >
@@ -95,7 +103,7 @@ export function WriteoffForm({ meta, row, onClose, ...form }: StockFormProps & {
       <div className="k-box" role="status" aria-label="الكلفة الفعلية للتلف">
         <p className="flex items-baseline justify-between">
           <span className="k-soft">الكلفة الفعلية للتلف</span>
-          {isValuing ? '…' : <StockMoney amount={value?.cost} />}
+          {isValuing ? '…' : <Money amount={value?.cost} exact />}
         </p>
         <p className="k-faint text-xs">تُحتسب من دفعات القطع الأقدم. ماكو سحب نقدي.</p>
       </div>
@@ -137,7 +145,9 @@ export function ReversalForm({
       title="عكس سند التلف"
       line="العكس يرجّع الكمية وكلفتها ويلغي خسارة السند الأصلي."
       icon={ReturnIcon}
-      build={(head) => () => stockOperations.reverseWriteoff(id, { ...head, location_key, revision, business_date })}
+      build={(reason) => (operation_id) =>
+        stockOperations.reverseWriteoff(id, { operation_id, reason, location_key, revision, business_date })
+      }
       onClose={onClose}
     >
       <div className="k-box">
@@ -146,7 +156,7 @@ export function ReversalForm({
         </b>
         <p className="k-soft">{[document.product_name, document.variant_name].filter(Boolean).join(' · ')}</p>
         <p className="num">
-          {formatNumber(document.quantity)} قطعة · <StockMoney amount={document.cost} />
+          {formatNumber(document.quantity)} قطعة · <Money amount={document.cost} exact />
         </p>
         <p className="k-soft mt-2">أكد أن التلف سُجل بالخطأ وأن القطع موجودة فعلياً. يُحفظ السند الأصلي وسند العكس معاً.</p>
       </div>

@@ -1,9 +1,14 @@
-import { useQuery } from '@tanstack/react-query'
+import { skipToken, useQuery } from '@tanstack/react-query'
+import type { QueryFamily } from '../../../api/families'
 import { stockStorageApi } from '../../../api/kestav/stockStorage'
 import type { StoragePlace } from '../../../api/kestav/storageRecords'
 import { listPage } from '../../../ui/listPage'
 
-export const storageKey = (scope: string, ...part: unknown[]) => ['storage-locations', scope, ...part]
+export const storageKey = (scope: string, ...part: unknown[]): [QueryFamily, ...unknown[]] => [
+  'storage-locations',
+  scope,
+  ...part,
+]
 
 export const useStorageMeta = (scope: string, active: boolean) =>
   useQuery({ queryKey: storageKey(scope, 'meta'), queryFn: stockStorageApi.meta, enabled: active })
@@ -36,7 +41,7 @@ export const useStorageTransfers = (scope: string, branchId: number, { page, pag
 export const useStorageTransfer = (scope: string, id: number | null, active: boolean) =>
   useQuery({
     queryKey: storageKey(scope, 'document', id),
-    queryFn: () => stockStorageApi.document(id as number),
-    enabled: active && id !== null,
+    queryFn: id === null ? skipToken : () => stockStorageApi.document(id),
+    enabled: active,
     placeholderData: undefined,
   })

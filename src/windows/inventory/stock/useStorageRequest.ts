@@ -1,10 +1,11 @@
 import { useState } from 'react'
 import { stockOperations } from '../../../api/kestav/stockOperations'
 import type { StorageCommandResult } from '../../../api/kestav/storageRecords'
-import { useWrite } from '../../../ui/useWrite'
+import { useCommand } from '../../../ui/useCommand'
 import { STOCK_FAMILIES } from './queries'
+import { rereadFirst } from './useStockOperation'
 
-type StorageRequest = { key: string; send: () => Promise<StorageCommandResult> }
+type StorageRequest = (operation_id: string) => Promise<StorageCommandResult>
 
 type StorageRequestOptions = {
   success: string
@@ -13,37 +14,20 @@ type StorageRequestOptions = {
   reread?: () => Promise<void>
 }
 
-/**
- * A form's request is fixed with its first attempt. Only when the host says that it keeps nothing of it may the form be
- * changed, and then it is another request with a number of its own.
- */
+/** Makes or changes a storage place, or a transfer between two of them. */
 export function useStorageRequest({ success, onSaved, reread }: StorageRequestOptions) {
-  const [frozen, setFrozen] = useState<StorageRequest | null>(null)
   /** The host could not say what it keeps. */
   const [isUnread, setUnread] = useState(false)
-  const write = useWrite({
-    async send(build: (key: string) => StorageRequest['send']) {
-      const key = crypto.randomUUID()
-      const request = frozen ?? { key, send: build(key) }
-      setFrozen(request)
+  const write = useCommand<StorageRequest, StorageCommandResult>('storage', {
+    async send({ key, body: request }) {
       setUnread(false)
-      try {
-        return await request.send()
-      } catch (error) {
-        const saved = await stockOperations.pending().catch(() => null)
-        if (saved?.available && saved.items.every(({ key }) => key !== request.key)) {
-          // What can't be read now stays as it is shown; another refusal reads it again.
-          await reread?.().catch(() => undefined)
-          setFrozen(null)
-        }
-        setUnread(saved === null)
-        throw error
-      }
+      return request(key).catch(rereadFirst(reread))
     },
+    says: 'ثُبتت بيانات الطلب عند أول محاولة. أعد نفس الطلب لمراجعة نتيجته؛ إذا أغلقت النموذج يبقى الطلب المحفوظ في سجل المراجعة.',
     success: () => success,
-    report: (_, result) => onSaved(result),
+    onSaved,
+    onFailed: () => void stockOperations.pending().catch(() => setUnread(true)),
     refreshes: STOCK_FAMILIES,
-    failureInForm: true,
   })
-  return { write, isFrozen: frozen !== null, isUnread }
+  return { write, isUnread }
 }

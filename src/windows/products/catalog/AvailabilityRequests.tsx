@@ -3,12 +3,14 @@ import { RefreshCw } from 'lucide-react'
 import { formatDateTime } from '../../../format'
 import { useTimeFormat } from '../../../state/timeFormat'
 import { PanelCard } from '../../../ui/PanelCard'
+import { ReadState } from '../ReadState'
 import { availabilityRequestsQuery } from './queries'
 
 /** Customers who want to be called when a model can be had. */
 export function AvailabilityRequests({ enabled }: { enabled: boolean }) {
   useTimeFormat()
-  const { data: requests, isPending, isFetching, refetch } = useQuery({ ...availabilityRequestsQuery, enabled })
+  const read = useQuery({ ...availabilityRequestsQuery, enabled })
+  const { data: requests, isFetching, refetch } = read
   return (
     <PanelCard
       className="min-h-0 overflow-auto"
@@ -21,7 +23,7 @@ export function AvailabilityRequests({ enabled }: { enabled: boolean }) {
       }
     >
       <p className="k-soft pb-2">ليست طلبات شراء: زبون طلب موديلاً غير متوفر ليُتصل به بالسعر والموعد.</p>
-      {isPending && <div className="k-bar my-3" />}
+      <ReadState read={read} />
       {requests?.length === 0 && <p className="k-faint pb-2">لا طلبات بعد</p>}
       <ul aria-label="طلبات توفير من الزبائن">
         {requests?.map(({ id, product, customer_name, phone, city, created_at, note }) => (

@@ -4,8 +4,8 @@ import { useLayoutEffect, useRef } from 'react'
 import type { CatalogEntry } from '../../../api/kestav/catalog'
 import { formatNumber } from '../../../format'
 import { EmptyState } from '../../../ui/EmptyState'
-import { failureMessage } from '../../../ui/failures'
 import { SearchField } from '../../../ui/SearchField'
+import { ReadState } from '../ReadState'
 import { catalogEntriesQuery } from './queries'
 
 type CatalogEntriesListProps = {
@@ -20,7 +20,8 @@ type CatalogEntriesListProps = {
 
 export function CatalogEntriesList(props: CatalogEntriesListProps) {
   const { enabled, search, onSearch, leftId, onOpen, onCreate } = props
-  const { data, error, isFetching } = useQuery({ ...catalogEntriesQuery(search), enabled })
+  const read = useQuery({ ...catalogEntriesQuery(search), enabled })
+  const { data, isFetching } = read
   const left = useRef<HTMLButtonElement>(null)
   // He goes on with the next one.
   useLayoutEffect(() => left.current?.focus(), [])
@@ -39,12 +40,10 @@ export function CatalogEntriesList(props: CatalogEntriesListProps) {
           موديل جديد
         </button>
       </div>
-      {error && (
-        <p role="alert" className="k-bad">
-          {failureMessage(error)}
-        </p>
-      )}
       <div className="k-panel min-h-0 flex-1 overflow-auto" aria-busy={isFetching}>
+        <div className="px-4">
+          <ReadState read={read} />
+        </div>
         {data?.rows.length === 0 && <EmptyState title="لا موديلات بعد" />}
         <ul aria-label="الموديلات">
           {data?.rows.map((entry) => (
@@ -66,7 +65,6 @@ export function CatalogEntriesList(props: CatalogEntriesListProps) {
             </li>
           ))}
         </ul>
-        {!data && !error && <div className="k-bar m-4" />}
       </div>
       {data && data.total > data.rows.length && (
         <p className="k-faint text-xs">

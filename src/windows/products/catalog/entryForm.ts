@@ -47,7 +47,7 @@ export const entryToForm = (entry: Partial<CatalogEntry>): EntryForm => ({
 
 export const formToEntry = (form: EntryForm): CatalogEntryFields => ({
   ...form,
-  barcodes: form.barcodes.split(/[\s,]+/).filter(Boolean),
+  barcodes: form.barcodes.split(/[\s,،]+/).filter(Boolean),
   attributes: textToAttributes(form.attributes),
 })
 

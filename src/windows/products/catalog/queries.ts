@@ -1,4 +1,4 @@
-import { queryOptions } from '@tanstack/react-query'
+import { queryOptions, skipToken } from '@tanstack/react-query'
 import { catalog } from '../../../api/kestav/catalog'
 
 export const catalogSettingsQuery = queryOptions({
@@ -13,8 +13,7 @@ export const catalogEntriesQuery = (search: string) =>
 export const catalogEntryQuery = (id: number | null) =>
   queryOptions({
     queryKey: ['catalog', 'entry', id ?? 0],
-    queryFn: async () => (await catalog.get(id as number)).entry,
-    enabled: id !== null,
+    queryFn: id === null ? skipToken : async () => (await catalog.get(id)).entry,
     placeholderData: undefined,
   })
 

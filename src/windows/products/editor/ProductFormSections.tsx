@@ -262,13 +262,7 @@ function ProductStock({ editor }: { editor: ProductEditing }) {
         المخزون الحالي: <b className="k-ltr">{formatNumber(details.current_stock)}</b>
       </p>
       {canAdjust ? (
-        <StockAdjustPanel
-          key={details.id}
-          product={details}
-          readAt={editor.readAt}
-          outdated={editor.isOutdated}
-          onReread={editor.retry}
-        />
+        <StockAdjustPanel key={details.id} product={details} readAt={editor.readAt} onReread={editor.retry} />
       ) : (
         <p className="k-warn mt-1">لا تملك صلاحية تعديل المخزون.</p>
       )}

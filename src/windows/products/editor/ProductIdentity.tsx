@@ -3,6 +3,8 @@ import { type DragEvent, type RefObject, useState } from 'react'
 import { mediaUrl } from '../../../api/mediaUrl'
 import { joinClasses } from '../../../ui/classes'
 import { FileButton } from '../../../ui/FileButton'
+import { selectOnFocus } from '../../../ui/selectOnFocus'
+import { useScannedCode } from '../../../ui/useScannedCode'
 import { generateBarcode } from './barcode'
 import { ProductFormField } from './ProductFormField'
 import { PRODUCT_IMAGE_TYPES } from './productImages'
@@ -17,6 +19,7 @@ type ProductIdentityProps = {
 /** The product's picture beside its name and codes. */
 export function ProductIdentity({ editor, serverUrl, nameField }: ProductIdentityProps) {
   const { form, change, details, images, isSaving } = editor
+  const scannedCode = useScannedCode()
   return (
     <div className="flex gap-4">
       <ImageTile image={images.main?.preview ?? mediaUrl(details?.image_url, serverUrl)} onPick={editor.pickImage} />
@@ -66,6 +69,11 @@ export function ProductIdentity({ editor, serverUrl, nameField }: ProductIdentit
               autoComplete="off"
               readOnly={isSaving}
               value={form.barcode}
+              onFocus={selectOnFocus}
+              onKeyDown={(event) => {
+                const scanned = scannedCode(event)
+                if (scanned) change({ barcode: scanned.code })
+              }}
               onChange={(event) => change({ barcode: event.target.value.trim() })}
             />
           </ProductFormField>

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { readUpload } from '../../../ui/readUpload'
+import { readUpload } from '../../../api/readUpload'
 import { type ChosenImage, imageProblem, type OptionPhotos } from './productImages'
 
 const MAIN = ''

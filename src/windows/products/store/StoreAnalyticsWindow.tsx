@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { SessionStore } from '../../../state/session'
 import { WindowStore } from '../../../state/windows'
 import { SegmentedChoice } from '../../../ui/SegmentedChoice'
+import { ReadState } from '../ReadState'
 import { StoreFunnel, StoreSearches } from './analytics/behaviour'
 import { TopProducts, UnmetDemand } from './analytics/demand'
 import { dashboardQuery, type StorePeriod } from './analytics/queries'
@@ -11,7 +12,6 @@ import { StoreSalesCards } from './analytics/StoreSalesCards'
 import { StoreSettingsPanel } from './analytics/StoreSettingsPanel'
 import { StoreSpeed } from './analytics/StoreSpeed'
 import { PanelStack } from './PanelStack'
-import { ReadState } from './ReadState'
 
 const PERIODS: readonly { value: StorePeriod; label: string }[] = [
   { value: 7, label: 'آخر 7 أيام' },
@@ -24,7 +24,8 @@ export function StoreAnalyticsWindow() {
   const active = WindowStore((s) => s.active === 'storeAnalytics')
   const isAdmin = SessionStore((s) => s.session?.user.role === 'admin')
   const [days, setDays] = useState<StorePeriod>(30)
-  const { data: figures, error, isPlaceholderData, isFetching } = useQuery({ ...dashboardQuery(days), enabled: active })
+  const read = useQuery({ ...dashboardQuery(days), enabled: active })
+  const { data: figures, isPlaceholderData } = read
   // The sections stay behind a period that could not be read: something may have been typed there.
   const [shown, setShown] = useState(figures)
   if (figures && figures !== shown) setShown(figures)
@@ -37,8 +38,8 @@ export function StoreAnalyticsWindow() {
         </p>
         <SegmentedChoice label="الفترة" value={days} options={PERIODS} onChange={setDays} />
       </div>
-      <ReadState error={error} />
-      {!figures && isFetching && <p className="k-soft">جارٍ التحميل…</p>}
+      <ReadState read={read} />
+      {!figures && read.isFetching && <p className="k-soft">جارٍ التحميل…</p>}
       <div className={figures ? 'contents' : 'hidden'}>
         <PanelStack>
           {isAdmin && <StoreSettingsPanel enabled={active && figures !== undefined} />}

@@ -2,6 +2,8 @@ import { useState } from 'react'
 import { type StoreAnalyticsDashboard, storeAnalytics } from '../../../../api/kestav/storeAnalytics'
 import { formatNumber } from '../../../../format'
 import { BusyButton } from '../../../../ui/BusyButton'
+import { forgetScans } from '../../../../ui/forgetScans'
+import { selectOnFocus } from '../../../../ui/selectOnFocus'
 import { useWrite } from '../../../../ui/useWrite'
 import { Percent } from '../Percent'
 
@@ -47,6 +49,7 @@ function HoldoutShare({ stored }: { stored: number }) {
     <div className="flex flex-wrap items-center gap-2" data-draft-scope>
       <span className="k-soft">نسبة من لا يرى التوصيات</span>
       <input
+        ref={forgetScans}
         type="number"
         min={0}
         max={50}
@@ -54,6 +57,7 @@ function HoldoutShare({ stored }: { stored: number }) {
         className="k-input num w-20"
         aria-label="نسبة من لا يرى التوصيات"
         value={share}
+        onFocus={selectOnFocus}
         onChange={(event) => setShare(event.target.value)}
       />
       %

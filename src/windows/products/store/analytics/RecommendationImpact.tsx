@@ -1,6 +1,6 @@
 import type { StoreAnalyticsDashboard } from '../../../../api/kestav/storeAnalytics'
 import { formatNumber } from '../../../../format'
-import { formatMoney } from '../../../../ui/formatMoney'
+import { formatAmount } from '../../../../ui/formatMoney'
 import { Money } from '../../../../ui/Money'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { wordLabel } from '../../../../ui/wordLabel'
@@ -22,7 +22,7 @@ const RecommendationSectionLabels = {
 type RecommendationImpactProps = Pick<StoreAnalyticsDashboard, 'recommendations'> & { isAdmin: boolean }
 
 export const RecommendationImpact = ({ recommendations, isAdmin }: RecommendationImpactProps) => (
-  <PanelCard title={`أثر التوصيات — مبيعات منسوبة ${formatMoney(recommendations.attributed_value)}`}>
+  <PanelCard title={`أثر التوصيات — مبيعات منسوبة ${formatAmount(recommendations.attributed_value)}`}>
     <p className="k-faint pb-2 text-xs">
       النقرة ليست بيعاً: تُنسب القطعة لقسم التوصيات فقط إذا نقرها الزائر نفسه هناك ثم طلبها خلال 7 أيام، والطلب ما زال
       قائماً.
@@ -50,7 +50,7 @@ export const RecommendationImpact = ({ recommendations, isAdmin }: Recommendatio
               </td>
               <td>{formatNumber(attributed_sales)}</td>
               <td>
-                <Money amount={attributed_value} />
+                <Money amount={attributed_value} exact />
               </td>
             </tr>
           ))}

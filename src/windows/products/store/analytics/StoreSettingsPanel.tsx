@@ -6,24 +6,27 @@ import { PanelCard } from '../../../../ui/PanelCard'
 import { SettingsSwitch } from '../../../../ui/settingsBlocks'
 import { TextAreaField } from '../../../../ui/TextField'
 import { useWrite } from '../../../../ui/useWrite'
+import { ReadState } from '../../ReadState'
 import { storeSettingsQuery } from './queries'
 
 type Texts = Pick<StoreSettings, 'about_text' | 'returns_policy'>
 
 /** For administrators. It shows what the server has stored: a switch moves once that was read back. */
 export function StoreSettingsPanel({ enabled }: { enabled: boolean }) {
-  const { data: stored } = useQuery({ ...storeSettingsQuery, enabled })
-  const [edited, setEdited] = useState<Texts | null>(null)
+  const read = useQuery({ ...storeSettingsQuery, enabled })
+  const stored = read.data
+  const [edited, setEdited] = useState<Partial<Texts> | null>(null)
   const save = useWrite({
     send: (changed: Partial<Omit<StoreSettings, 'success'>>) => storeAnalytics.saveSettings(changed),
     success: () => 'حُفظت إعدادات المتجر',
     refreshes: ['storeSettings'],
     endsRefreshed: true,
   })
-  if (!stored) return null
+  if (!stored) return <ReadState read={read} />
 
-  const { about_text, returns_policy } = edited ?? stored
-  const edit = (changed: Partial<Texts>) => setEdited({ about_text, returns_policy, ...changed })
+  // The other text may have been changed by somebody else since.
+  const { about_text, returns_policy } = { ...stored, ...edited }
+  const edit = (changed: Partial<Texts>) => setEdited((now) => ({ ...now, ...changed }))
   // The texts stay until the stored ones have come back: otherwise the old ones would flash up.
   const send = (changed: Partial<Omit<StoreSettings, 'success'>>) =>
     save.mutate(changed, { onSuccess: () => setEdited(null) })

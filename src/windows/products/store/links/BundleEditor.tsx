@@ -2,11 +2,20 @@ import { useState } from 'react'
 import { type ProductBundle, recommendations } from '../../../../api/kestav/recommendations'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { CheckField } from '../../../../ui/CheckField'
+import { CommandNotes } from '../../../../ui/CommandNotes'
+import { newestOf, overNewest, ticksOverNewest } from '../../../../ui/overNewest'
 import { PanelCard } from '../../../../ui/PanelCard'
-import { useWrite } from '../../../../ui/useWrite'
+import { useCommand } from '../../../../ui/useCommand'
 import { ProductPicker } from '../../ProductPicker'
 
 const MOST_PRODUCTS = 12
+
+const fieldsOf = ({ title, description, active, product_ids }: ProductBundle) => ({
+  title,
+  description,
+  active,
+  product_ids,
+})
 
 type BundleEditorProps = { /** Null: a new one. */ bundle: ProductBundle | null; onClose: () => void }
 
@@ -15,11 +24,21 @@ export function BundleEditor({ bundle, onClose }: BundleEditorProps) {
   const [description, setDescription] = useState(bundle?.description ?? '')
   const [active, setActive] = useState(bundle?.active ?? true)
   const [items, setItems] = useState(bundle?.products ?? [])
-  const save = useWrite({
-    send: () =>
-      recommendations.saveBundle(bundle?.id, { title, description, active, product_ids: items.map(({ id }) => id) }),
+  const save = useCommand<ReturnType<typeof fieldsOf>>('unkeyed', {
+    record: bundle ? undefined : 'bundles/new',
+    several: true,
+    send: async ({ body: mine }) => {
+      if (!bundle) return recommendations.saveBundle(null, mine)
+      const { rows } = await newestOf(recommendations.bundles())
+      const newest = rows.find(({ id }) => id === bundle.id) ?? bundle
+      const opened = bundle.products.map(({ id }) => id)
+      return recommendations.saveBundle(bundle.id, {
+        ...overNewest(fieldsOf(bundle), mine, fieldsOf(newest)),
+        product_ids: ticksOverNewest(opened, mine.product_ids, newest.product_ids),
+      })
+    },
     success: () => 'حُفظت الباقة',
-    report: onClose,
+    onSaved: onClose,
     refreshes: ['productLinks'],
   })
   const isChanged = items !== (bundle?.products ?? items) || (!bundle && items.length > 0)
@@ -27,7 +46,7 @@ export function BundleEditor({ bundle, onClose }: BundleEditorProps) {
     <PanelCard title={bundle ? 'تعديل الباقة' : 'باقة جديدة'}>
       <fieldset
         className="grid min-w-0 grid-cols-1 gap-2.5 pb-1.5"
-        disabled={save.isPending}
+        disabled={save.locked}
         data-draft-scope
         data-unsaved-work={isChanged || undefined}
       >
@@ -78,6 +97,7 @@ export function BundleEditor({ bundle, onClose }: BundleEditorProps) {
             }}
           />
         )}
+        <CommandNotes write={save} />
         <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
           <CheckField label="مفعّلة في المتجر" checked={active} onChange={setActive} />
           <span className="k-faint text-xs">من 2 إلى 12 منتجاً. السعر = مجموع الأسعار الحالية.</span>
@@ -89,7 +109,9 @@ export function BundleEditor({ bundle, onClose }: BundleEditorProps) {
               className="k-btn primary"
               busy={save.isPending}
               disabled={items.length < 2 || !title.trim()}
-              onClick={() => save.mutate()}
+              onClick={() =>
+                save.submit(() => ({ title, description, active, product_ids: items.map(({ id }) => id) }))
+              }
             >
               حفظ الباقة
             </BusyButton>

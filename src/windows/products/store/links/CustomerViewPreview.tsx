@@ -3,8 +3,8 @@ import { useState } from 'react'
 import type { RecommendationPreview } from '../../../../api/kestav/recommendations'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { type PickedProduct, ProductPicker } from '../../ProductPicker'
+import { ReadState } from '../../ReadState'
 import { PanelStack } from '../PanelStack'
-import { ReadState } from '../ReadState'
 import { customerViewQuery } from './queries'
 
 type Shown = { id: number; text?: string | null }
@@ -22,12 +22,13 @@ const SECTIONS: readonly { title: string; itemsOf: (view: RecommendationPreview)
 /** The recommendations on one product's page. */
 export function CustomerViewPreview() {
   const [product, setProduct] = useState<PickedProduct | null>(null)
-  const { data: view, error, isPlaceholderData, isLoading } = useQuery(customerViewQuery(product?.id))
+  const read = useQuery(customerViewQuery(product?.id))
+  const { data: view, isPlaceholderData } = read
   return (
     <PanelStack>
       <PanelCard title="معاينة صفحة المنتج كما يراها الزبون">
         <ProductPicker label="المنتج" value={product} onPick={setProduct} className="min-h-9 max-w-2xl" />
-        {product && <ReadState error={error} isLoading={isLoading} />}
+        {product && <ReadState read={read} />}
         {product && view && (
           <div
             className="grid gap-x-8 gap-y-4 py-3 transition-opacity aria-busy:opacity-60 lg:grid-cols-2"

@@ -4,14 +4,15 @@ import { useRef, useState } from 'react'
 import type { ProductBundle } from '../../../../api/kestav/recommendations'
 import { formatNumber } from '../../../../format'
 import { PanelCard } from '../../../../ui/PanelCard'
+import { ReadState } from '../../ReadState'
 import { PanelStack } from '../PanelStack'
-import { ReadState } from '../ReadState'
 import { BundleEditor } from './BundleEditor'
 import { bundlesQuery } from './queries'
 
 /** Products that the store sells together, at the sum of their prices. */
 export function ProductBundles({ enabled }: { enabled: boolean }) {
-  const { data: bundles, error, isLoading } = useQuery({ ...bundlesQuery, enabled })
+  const read = useQuery({ ...bundlesQuery, enabled })
+  const bundles = read.data
   const [editor, setEditor] = useState<{ bundle: ProductBundle | null; opening: number } | null>(null)
   const openings = useRef(0)
   const open = (bundle: ProductBundle | null) => setEditor({ bundle, opening: ++openings.current })
@@ -31,7 +32,7 @@ export function ProductBundles({ enabled }: { enabled: boolean }) {
         </button>
       )}
       <PanelCard title="الباقات">
-        <ReadState error={error} isLoading={isLoading} />
+        <ReadState read={read} />
         {bundles?.length === 0 && <p className="k-faint py-1.5">لا باقات بعد.</p>}
         <ul aria-label="الباقات" className="-mx-4">
           {bundles?.map((bundle) => (

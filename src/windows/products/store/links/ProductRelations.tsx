@@ -7,9 +7,9 @@ import { PanelCard } from '../../../../ui/PanelCard'
 import { SelectField } from '../../../../ui/SelectField'
 import { useWrite } from '../../../../ui/useWrite'
 import { type PickedProduct, ProductPicker } from '../../ProductPicker'
+import { ReadState } from '../../ReadState'
 import { LongList } from '../LongList'
 import { PanelStack } from '../PanelStack'
-import { ReadState } from '../ReadState'
 import { relationsQuery } from './queries'
 import { defaultRelationForm, RELATION_TYPE_OPTIONS, RelationTypeLabels } from './relationKinds'
 
@@ -19,7 +19,8 @@ export function ProductRelations({ enabled }: { enabled: boolean }) {
   const [target, setTarget] = useState<PickedProduct | null>(null)
   const [form, setForm] = useState(defaultRelationForm)
   const [filter, setFilter] = useState<PickedProduct | null>(null)
-  const { data: relations, error, isLoading } = useQuery({ ...relationsQuery(filter?.id), enabled })
+  const read = useQuery({ ...relationsQuery(filter?.id), enabled })
+  const relations = read.data
 
   const save = useWrite({
     send: (relation: RelationRequest) => recommendations.saveRelation(relation),
@@ -98,7 +99,7 @@ export function ProductRelations({ enabled }: { enabled: boolean }) {
           <ProductPicker label="تصفية بمنتج" value={filter} onPick={setFilter} className="w-72 max-w-full text-sm" />
         }
       >
-        <ReadState error={error} isLoading={isLoading} />
+        <ReadState read={read} />
         {relations?.length === 0 && <p className="k-faint py-1.5">لا علاقات بعد.</p>}
         {relations && (
           <RelationList

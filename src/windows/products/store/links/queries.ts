@@ -1,4 +1,4 @@
-import { queryOptions } from '@tanstack/react-query'
+import { queryOptions, skipToken } from '@tanstack/react-query'
 import { recommendations } from '../../../../api/kestav/recommendations'
 
 export const relationsQuery = (productId: number | undefined) =>
@@ -15,6 +15,5 @@ export const bundlesQuery = queryOptions({
 export const customerViewQuery = (productId: number | undefined) =>
   queryOptions({
     queryKey: ['productLinks', 'preview', productId ?? 0],
-    queryFn: () => recommendations.preview(productId as number),
-    enabled: productId !== undefined,
+    queryFn: productId === undefined ? skipToken : () => recommendations.preview(productId),
   })

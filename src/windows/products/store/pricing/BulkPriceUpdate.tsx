@@ -1,10 +1,10 @@
 import { FileSpreadsheet, Percent } from 'lucide-react'
 import { useState } from 'react'
 import { type PriceBatch, pricing } from '../../../../api/kestav/pricing'
+import { readUpload } from '../../../../api/readUpload'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { FileButton } from '../../../../ui/FileButton'
 import { PanelCard } from '../../../../ui/PanelCard'
-import { readUpload } from '../../../../ui/readUpload'
 import { useWrite } from '../../../../ui/useWrite'
 import { PriceBatchPreview } from './PriceBatchPreview'
 

@@ -3,15 +3,16 @@ import { Plus } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { PRICING_RULE_DEFAULTS, type PricingRule, type PricingRuleFields } from '../../../../api/kestav/pricing'
 import { PanelCard } from '../../../../ui/PanelCard'
+import { ReadState } from '../../ReadState'
 import { PanelStack } from '../PanelStack'
 import { Percent } from '../Percent'
-import { ReadState } from '../ReadState'
 import { MarginRuleEditor } from './MarginRuleEditor'
 import { PricingScopeLabels } from './pricingWords'
 import { rulesQuery } from './queries'
 
 export function MarginRules({ enabled }: { enabled: boolean }) {
-  const { data: rules, error, isLoading } = useQuery({ ...rulesQuery, enabled })
+  const read = useQuery({ ...rulesQuery, enabled })
+  const rules = read.data
   const [editor, setEditor] = useState<{ rule: PricingRuleFields; opening: number } | null>(null)
   const openings = useRef(0)
   const open = (rule: PricingRuleFields) => setEditor({ rule, opening: ++openings.current })
@@ -31,7 +32,7 @@ export function MarginRules({ enabled }: { enabled: boolean }) {
         </button>
       )}
       <PanelCard title="قواعد الهامش">
-        <ReadState error={error} isLoading={isLoading} />
+        <ReadState read={read} />
         <ul aria-label="قواعد الهامش" className="-mx-4">
           {rules?.map((rule) => (
             <li key={rule.id} className="border-line border-t first:border-t-0">

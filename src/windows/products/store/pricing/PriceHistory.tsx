@@ -3,19 +3,20 @@ import { formatDateTime, formatNumber } from '../../../../format'
 import { useTimeFormat } from '../../../../state/timeFormat'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { wordLabel } from '../../../../ui/wordLabel'
+import { ReadState } from '../../ReadState'
 import { LongList } from '../LongList'
 import { PanelStack } from '../PanelStack'
-import { ReadState } from '../ReadState'
 import { PriceChangeSourceLabels } from './pricingWords'
 import { priceHistoryQuery } from './queries'
 
 export function PriceHistory({ enabled }: { enabled: boolean }) {
   useTimeFormat()
-  const { data: changes, error, isLoading } = useQuery({ ...priceHistoryQuery, enabled })
+  const read = useQuery({ ...priceHistoryQuery, enabled })
+  const changes = read.data
   return (
     <PanelStack>
       <PanelCard title="آخر تغييرات الأسعار">
-        <ReadState error={error} isLoading={isLoading} />
+        <ReadState read={read} />
         {changes?.length === 0 && <p className="k-faint py-1.5">لا تغييرات بعد</p>}
         <LongList label="آخر تغييرات الأسعار">
           {changes?.map((change) => (

@@ -4,22 +4,25 @@ import { type Promotion, type PromotionRequest, pricing } from '../../../../api/
 import { formatDateTime, formatNumber } from '../../../../format'
 import { useTimeFormat } from '../../../../state/timeFormat'
 import { BusyButton } from '../../../../ui/BusyButton'
+import { CommandNotes } from '../../../../ui/CommandNotes'
 import { DateTimeField } from '../../../../ui/DateTimeField'
 import { LabeledField } from '../../../../ui/LabeledField'
 import { NumberInput } from '../../../../ui/NumberInput'
 import { PanelCard } from '../../../../ui/PanelCard'
+import { useCommand } from '../../../../ui/useCommand'
 import { useWrite } from '../../../../ui/useWrite'
 import { type PickedProduct, ProductPicker } from '../../ProductPicker'
+import { ReadState } from '../../ReadState'
 import { LongList } from '../LongList'
 import { PanelStack } from '../PanelStack'
-import { ReadState } from '../ReadState'
 import { PromotionStatusLabels } from './pricingWords'
 import { promotionTime } from './promotionTime'
 import { PRICE_FAMILIES, promotionsQuery } from './queries'
 
 export function PromotionsTab({ enabled }: { enabled: boolean }) {
   useTimeFormat()
-  const { data: promotions, error, isLoading } = useQuery({ ...promotionsQuery, enabled })
+  const read = useQuery({ ...promotionsQuery, enabled })
+  const promotions = read.data
   const cancel = useWrite({
     send: ({ id }: Promotion) => pricing.cancelPromotion(id),
     refreshes: PRICE_FAMILIES,
@@ -27,7 +30,7 @@ export function PromotionsTab({ enabled }: { enabled: boolean }) {
   return (
     <PanelStack>
       <NewPromotion />
-      <ReadState error={error} isLoading={isLoading} />
+      <ReadState read={read} />
       {promotions && promotions.length > 0 && (
         <LongList label="العروض" className="k-panel">
           {promotions.map((promotion) => (
@@ -74,10 +77,12 @@ const EMPTY = { price: 0, starts: '', ends: '' }
 function NewPromotion() {
   const [product, setProduct] = useState<PickedProduct | null>(null)
   const [form, setForm] = useState(EMPTY)
-  const create = useWrite({
-    send: (request: PromotionRequest) => pricing.createPromotion(request),
+  const create = useCommand<PromotionRequest>('unkeyed', {
+    record: 'promotions/new',
+    several: true,
+    send: ({ body }) => pricing.createPromotion(body),
     success: () => 'أُنشئ العرض',
-    report: () => {
+    onSaved: () => {
       setProduct(null)
       setForm(EMPTY)
     },
@@ -86,7 +91,7 @@ function NewPromotion() {
   const { price, starts, ends } = form
   return (
     <PanelCard title="عرض جديد بتاريخ">
-      <fieldset className="grid min-w-0 grid-cols-1 gap-3 pb-1.5" disabled={create.isPending} data-draft-scope>
+      <fieldset className="grid min-w-0 grid-cols-1 gap-3 pb-1.5" disabled={create.locked} data-draft-scope>
         <div className="flex flex-wrap items-center gap-x-6">
           <ProductPicker
             label="المنتج"
@@ -114,17 +119,18 @@ function NewPromotion() {
             disabled={!product || !price || !starts || !ends}
             onClick={() =>
               product &&
-              create.mutate({
+              create.submit(() => ({
                 product_id: product.id,
                 promo_price: price,
                 starts_at: promotionTime(starts),
                 ends_at: promotionTime(ends),
-              })
+              }))
             }
           >
             إنشاء العرض
           </BusyButton>
         </div>
+        <CommandNotes write={create} />
         <p className="k-faint text-xs">
           يجب أن يكون أقل من السعر الحالي وفوق الحد الآمن. عند البدء يظهر السعر الأصلي مشطوباً (خصم حقيقي)، وعند الانتهاء
           يعود السعر الأصلي.
