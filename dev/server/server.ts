@@ -131,7 +131,7 @@ export async function createDevServer(options: DevServerOptions = {}): Promise<D
   }
 
   async function respond(incoming: IncomingMessage, response: ServerResponse) {
-    const request = await readRequest(incoming, company.now())
+    const request = await readRequest(incoming, company)
     received.push(request)
     if (received.length > RECEIVED_LIMIT) received.shift()
 

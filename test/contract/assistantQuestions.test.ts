@@ -70,7 +70,12 @@ function records() {
       plans.rows.flatMap((plan) => plan.installments),
       ({ date, total, paid }) => (date < today ? total - paid : 0),
     ),
-    openInvoices: sum(orders.rows.filter(here), owedOn),
+    branchDebts:
+      sum(orders.rows.filter(here), owedOn) +
+      sum(
+        plans.rows.filter((plan) => here(plan) && plan.invoice_id === null),
+        (plan) => planTotal(plan) - planPaid(plan),
+      ),
     lowStock: Math.min(
       5,
       products.rows.filter((product) => product.active && quantityOf(product, BRANCH) <= product.low_stock_threshold)
@@ -185,7 +190,7 @@ const QUESTIONS: [question: string, offered: string, figure: Figure, place?: Pla
     'customerDebt',
   ],
   ['شكد الاقساط الما مدفوعة؟', 'get_overdue_installments', 'lateInstalments'],
-  ['شنو أعمار الديون؟', 'get_receivables_aging', 'openInvoices'],
+  ['شنو أعمار الديون؟', 'get_receivables_aging', 'branchDebts'],
   [
     'شنو المواد اللي قربت تخلص؟',
     'get_low_stock search_products get_product get_product_stock get_product_movements get_stagnant_products',

@@ -63,8 +63,10 @@ test.each([
   expect(report.equity.position.assets.find(({ label }) => label === 'المخزون')?.amount).toBe(figure('inventory'))
   expect(report.equity.position.assets.find(({ label }) => label === 'ذمم العملاء')?.amount).toBe(figure('receivables'))
 
-  // The accountant reads the whole company in the books.
+  // The accountant reads the whole company in the books, and a customer's account is the whole company's, too.
   if (branch) return
+  const debts = await read<{ value: number }>('/api/v1/desktop/workspace/receivables')
+  expect(debts.value).toBe(figure('receivables'))
   const { data } = await read<Trial>(
     `/api/finance/reports/trial-balance?date_from=${filters.date_from}&date_to=${filters.date_to}`,
   )

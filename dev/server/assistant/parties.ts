@@ -69,9 +69,13 @@ function receivables({ company }: Call, given: Arguments) {
 }
 
 function receivablesAging(call: Call, given: Arguments) {
-  const { open, receivables: total } = customerFigures(call.company, { ...periodOf(call, {}), from: '', to: '9999' })
+  const {
+    open,
+    owed,
+    receivables: total,
+  } = customerFigures(call.company, { ...periodOf(call, {}), from: '', to: '9999' })
   const buckets = BUCKETS.map(([key, label]) => {
-    const rows = open.filter((row) => row.bucket === key)
+    const rows = owed.filter((row) => row.bucket === key)
     return { label, count: rows.length, amount: sum(rows, (row) => row.remaining) }
   })
   const { rows } = list(open, given)

@@ -1,4 +1,5 @@
 import type { IncomingMessage } from 'node:http'
+import type { Company } from '../company/company'
 import { Refusal } from './refusal'
 
 export interface UploadedFile {
@@ -19,11 +20,17 @@ export interface ReceivedRequest {
   files: UploadedFile[]
   headers: IncomingMessage['headers']
   time: Date
+  /** Who was signed in when it came. */
+  userId: number | null
 }
 
 const BODY_LIMIT = 64 * 1024 * 1024
 
-export async function readRequest(incoming: IncomingMessage, time: Date): Promise<ReceivedRequest> {
+export async function readRequest(
+  incoming: IncomingMessage,
+  { now, sessions }: Pick<Company, 'now' | 'sessions'>,
+): Promise<ReceivedRequest> {
+  const time = now()
   const url = new URL(incoming.url ?? '/', 'http://server')
   const query: ReceivedRequest['query'] = {}
   for (const [name, value] of url.searchParams) query[name] = name in query ? [query[name] ?? [], value].flat() : value
@@ -34,6 +41,7 @@ export async function readRequest(incoming: IncomingMessage, time: Date): Promis
     ...(await readBody(incoming)),
     headers: incoming.headers,
     time,
+    userId: sessions.of(incoming.headers.cookie)?.userId ?? null,
   }
 }
 

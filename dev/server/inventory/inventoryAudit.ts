@@ -110,7 +110,7 @@ interface Audit {
   }[]
 }
 
-const auditsOf = partOf((company) => {
+export const auditsOf = partOf((company) => {
   const part = {
     audits: [] as Audit[],
     lastLineId: 0,

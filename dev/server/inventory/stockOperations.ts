@@ -115,7 +115,7 @@ interface Rule {
   target: number
   version: number
 }
-const documentsOf = partOf(() => ({
+export const documentsOf = partOf(() => ({
   transfers: new Table<Transfer>(),
   writeoffs: new Table<Writeoff>(),
   /** By location and option. */

@@ -4,7 +4,7 @@ import { groupBy, sum } from '../company/lists'
 import type { Expense } from '../company/spending'
 import type { Call } from '../http/call'
 import { stockFigures } from './goods'
-import { customerFigures, paged, salesFigures } from './sales'
+import { paged, salesFigures } from './sales'
 import { before, changePct, isIn, percentOf, type Range, type Scope, seriesKey } from './scope'
 
 const entriesOf = ({ books }: Company, { branchId }: Scope) =>
@@ -294,17 +294,13 @@ export function equity(call: Call, scope: Scope) {
     const balance = company.books.balance({ treasury: id })
     return { key: `cash-${id}`, label: name, amount: balance }
   })
-  const [stock, debts] = [books.account('inventory').code, books.account('receivables').code]
-  const onInvoices = customerFigures(company, { ...scope, employeeId: null }).receivables
+  const stock = books.account('inventory').code
   const assets = [
     ...balances.filter((line) => line.amount),
-    ...side('asset', -1).flatMap((line) => {
+    ...side('asset', -1).map((line) =>
       // The first stock was booked for the whole company.
-      if (line.key === stock && scope.branchId) return [{ ...line, amount: stockFigures(company, scope).value }]
-      if (line.key !== debts) return [line]
-      const older = { key: 'older-debts', label: 'ديون عملاء بلا فاتورة', amount: line.amount - onInvoices }
-      return [{ ...line, amount: onInvoices }, ...(older.amount ? [older] : [])]
-    }),
+      line.key === stock && scope.branchId ? { ...line, amount: stockFigures(company, scope).value } : line,
+    ),
   ]
   const liabilities = side('liability', 1)
   const total_assets = sum(assets, (line) => line.amount)

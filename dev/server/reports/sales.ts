@@ -1,6 +1,6 @@
 import type { Company } from '../company/company'
 import { groupBy, rowsPage, search, sum } from '../company/lists'
-import { isLive, type Order, owedOn, paidOn, subtotalOf, totalOf } from '../company/sales'
+import { isLive, type Order, owedOn, paidOn, planPaid, planTotal, subtotalOf, totalOf } from '../company/sales'
 import { businessDate, DAY_MS } from '../company/time'
 import { allCommissions } from '../hr/commissions'
 import type { Call } from '../http/call'
@@ -272,33 +272,43 @@ export const BUCKETS = [
   ['90+', 'أكثر من 90 يوماً', Number.POSITIVE_INFINITY],
 ] as const
 
-/** Open invoices, the oldest first. An invoice falls due on its own day. */
-function openInvoices(company: Company, scope: Scope) {
-  const today = businessDate(company.now())
-  return company.orders.rows
-    .filter((order) => belongs(scope, order) && owedOn(order) > 0)
-    .map((order) => {
-      const { name, phone } = company.customers.get(order.customer_id)
-      const due_date = businessDate(order.created_at)
-      const days_overdue = Math.round((Date.parse(today) - Date.parse(due_date)) / DAY_MS)
-      return {
-        invoice_id: order.id,
-        customer_id: order.customer_id,
-        customer: name,
-        phone,
-        total: totalOf(order),
-        paid: paidOn(order),
-        remaining: owedOn(order),
-        due_date,
-        days_overdue,
-        bucket: BUCKETS.find(([, , days]) => days_overdue <= days)?.[0] ?? '',
-      }
-    })
+/** A debt falls due on its own day. */
+function owedBy(company: Company, customer_id: number, created_at: string, amounts: { total: number; paid: number }) {
+  const { name, phone } = company.customers.get(customer_id)
+  const due_date = businessDate(created_at)
+  const days_overdue = Math.round((Date.parse(businessDate(company.now())) - Date.parse(due_date)) / DAY_MS)
+  return {
+    customer_id,
+    customer: name,
+    phone,
+    ...amounts,
+    remaining: amounts.total - amounts.paid,
+    due_date,
+    days_overdue,
+    bucket: BUCKETS.find(([, , days]) => days_overdue <= days)?.[0] ?? '',
+  }
 }
+
+/** The oldest first. */
+const openInvoices = (company: Company, scope: Scope) =>
+  company.orders.rows
+    .filter((order) => belongs(scope, order) && owedOn(order) > 0)
+    .map((order) => ({
+      invoice_id: order.id,
+      ...owedBy(company, order.customer_id, order.created_at, { total: totalOf(order), paid: paidOn(order) }),
+    }))
+
+/** Debts without an invoice: they are of a branch, and no employee has sold them. */
+const olderDebts = (company: Company, { branchId, employeeId }: Scope) =>
+  company.plans.rows
+    .filter((plan) => plan.invoice_id === null && !employeeId && (!branchId || plan.branch_id === branchId))
+    .map((plan) => owedBy(company, plan.customer_id, plan.created_at, { total: planTotal(plan), paid: planPaid(plan) }))
+    .filter(({ remaining }) => remaining > 0)
 
 export function customerFigures(company: Company, scope: Scope) {
   const open = openInvoices(company, scope)
-  const debtors = [...groupBy(open, (row) => row.customer_id)]
+  const owed = [...open, ...olderDebts(company, scope)]
+  const debtors = [...groupBy(owed, (row) => row.customer_id)]
     .map(([customer_id, rows]) => ({
       customer_id,
       name: rows[0]?.customer ?? '',
@@ -307,10 +317,11 @@ export function customerFigures(company: Company, scope: Scope) {
     .sort((a, b) => b.amount - a.amount)
   return {
     open,
+    owed,
     debtors,
     credit_sales: sum(ordersIn(company, scope), owedOn),
     collections: collectionsIn(company, scope),
-    receivables: sum(open, (row) => row.remaining),
+    receivables: sum(owed, (row) => row.remaining),
   }
 }
 
@@ -339,10 +350,10 @@ function customerRows(company: Company, scope: Scope) {
 export function customers(call: Call, scope: Scope) {
   const { company, query } = call
   const tab = query.text('tab') === 'debts' ? 'debts' : 'customers'
-  const { open, credit_sales, collections, receivables } = customerFigures(company, scope)
+  const { open, owed, credit_sales, collections, receivables } = customerFigures(company, scope)
   const remaining = (bucket: string) =>
     sum(
-      open.filter((row) => row.bucket === bucket),
+      owed.filter((row) => row.bucket === bucket),
       (row) => row.remaining,
     )
   const typed = query.text('search')

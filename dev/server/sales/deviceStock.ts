@@ -26,6 +26,7 @@ interface Allocation {
   id: string
   device_id: string
   grant_id: string
+  user_id: number
   branch_id: number
   product_id: number
   option: string
@@ -60,7 +61,14 @@ function reserve(call: Call) {
     })
     const allocations = wanted.map(({ product, option, quantity }) => {
       move(call, product, option.name, branch_id, -quantity)
-      const row = { id: randomUUID() as string, device_id, grant_id, branch_id, product_id: product.id }
+      const row = {
+        id: randomUUID() as string,
+        device_id,
+        grant_id,
+        user_id: user.id,
+        branch_id,
+        product_id: product.id,
+      }
       allocationsOf(company).set(row.id, { ...row, option: option.name, quantity, used: 0, returned: 0 })
       return {
         id: row.id,
@@ -100,10 +108,13 @@ function giveBack(call: Call) {
   })
 }
 
-function deviceView({ company, query }: Call) {
-  const own = [...allocationsOf(company).values()].filter((row) => row.device_id === query.text('device_id'))
+/** What the user got in his branch: the device keeps each one's goods apart, and takes over what it is shown here. */
+function deviceView({ company, query, user, branchId }: Call) {
+  const own = [...allocationsOf(company).values()].filter(
+    (row) => row.device_id === query.text('device_id') && row.user_id === user.id && row.branch_id === branchId,
+  )
   return {
-    allocations: own.map(({ device_id, branch_id, option, ...row }) => ({
+    allocations: own.map(({ device_id, user_id, branch_id, option, ...row }) => ({
       ...row,
       name: company.products.get(row.product_id).name,
       color: option,

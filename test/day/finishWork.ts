@@ -1,0 +1,87 @@
+import { isDeepStrictEqual } from 'node:util'
+import { type AuditLocalStatus, auditBase } from '../../shared/inventoryAudit'
+import type { KestavRequest, KestavResponse } from '../../shared/ipc'
+import type { OfflineStatus } from '../../shared/offline'
+import { Broken, type Desk, type Told } from './desk'
+import { acknowledge, acknowledgeCount } from './work'
+
+type Known = { name: string; told: Told }
+
+/** The user looks into every list of unfinished work, until nothing is left. */
+export async function finishWork(desk: Desk, deedOf: (key: string) => Known | undefined): Promise<void> {
+  for (const journal of [desk.bridge.customerRecovery, desk.bridge.stockRecovery]) {
+    const { available, items } = await journal.list()
+    if (!available) throw new Broken(`${desk.name}: the saved commands can't be read`)
+    for (const { key } of items) {
+      const { request, response } = await journal.retry(key)
+      await acknowledge(desk, request, response)
+      await expectClear(desk, JSON.stringify(request.body), response)
+    }
+  }
+  await sendCounts(desk)
+  await sendOperations(desk, deedOf)
+}
+
+/** What was lost on its way is known now: it has arrived, or it never will. */
+async function expectClear(desk: Desk, what: string, reply: KestavResponse) {
+  const isClear = reply.ok || (reply.failure === 'http' && (reply.status ?? 0) < 500 && reply.status !== 401)
+  if (isClear) return
+  const { error } = await desk.bridge.offline.status()
+  throw new Broken(`${desk.name}: ${what} stays open: ${JSON.stringify(reply)}, ${error}`)
+}
+
+async function sendCounts(desk: Desk) {
+  const status = await desk.read<{ data: AuditLocalStatus }>(`${auditBase}/local/status`)
+  if (!status?.data.available) throw new Broken(`${desk.name}: the saved counts can't be read`)
+  for (const item of status.data.items) {
+    const reply = await desk.post(`${auditBase}/local/actions`, { operation: 'retry', key: item.key })
+    if (reply.ok) await acknowledgeCount(desk, item.key, reply)
+    await expectClear(desk, JSON.stringify(item), reply)
+  }
+}
+
+async function sendOperations(desk: Desk, deedOf: (key: string) => Known | undefined) {
+  const { offline } = desk.bridge
+  const refused = ({ operations }: OfflineStatus) => operations.filter(({ status }) => status === 'conflict')
+  const toldOf = (id: string) => deedOf(id)?.told
+  for (const { id, canDiscard } of refused(await offline.synchronize())) {
+    if (canDiscard && toldOf(id) === 'refused') await offline.discardHR(id)
+    else await offline.retry(id)
+  }
+  let status = await offline.synchronize()
+  if (status.stock?.pendingRequest) status = await offline.resumeStockRequest()
+  // Nobody was promised this.
+  for (const { id, canDiscard } of refused(status)) {
+    if (canDiscard && toldOf(id) === 'open') status = await offline.discardHR(id)
+  }
+  const left = status.operations.filter((row) => !['done', 'cancelled'].includes(row.status))
+  if (left.length || !status.available) {
+    const rows = left.map((row) => `${deedOf(row.id)?.name ?? row.label} ${row.status}: ${row.error}`)
+    throw new Broken(`${desk.name}: can't be finished: ${rows.join('; ') || status.error}`)
+  }
+}
+
+/** What the windows show, the same whether the server is there or not. */
+const SHOWN: [string, KestavRequest['query']?][] = [
+  ['/orders/data', { page: 1, page_size: 50 }],
+  ['/pos/api/products', { page: 3, page_size: 100 }],
+  ['/pos/search-customer', { q: '077' }],
+  ['/orders/payment-accounts'],
+  ['/api/finance/meta'],
+  ['/hr/api/page', { page: 1, page_size: 100 }],
+]
+
+/** Without the line the device goes on showing what the server last showed. */
+export async function compareCopies(desk: Desk): Promise<void> {
+  const readAll = () => Promise.all(SHOWN.map(([path, query]) => desk.read(path, query)))
+  const online = await readAll()
+  await desk.changeLine(true)
+  const offline = await readAll()
+  await desk.changeLine(false)
+  await desk.checkSession()
+  for (const [index, [path]] of SHOWN.entries()) {
+    if (online[index] && isDeepStrictEqual(online[index], offline[index])) continue
+    const [shown, kept] = [online[index], offline[index]].map((data) => JSON.stringify(data).slice(0, 300))
+    throw new Broken(`${desk.name}: without the line ${path} shows ${kept} in place of ${shown}`)
+  }
+}
