@@ -82,13 +82,18 @@ export function createQueryClient(): QueryClient {
   return client
 }
 
+/** For reads with an interval of their own: after a failure they don't wait for it. */
+export const refreshEvery = (everyMs: number | false) => ({
+  refetchInterval: (query: AnyQuery) => askAgain(query) || everyMs,
+})
+
 /**
  * For the lists of a window, which stays mounted when it closes: they load ahead of use, refresh while the window is
  * shown, and catch up when it is shown again.
  */
 export const refreshWhile = (active: boolean, everyMs: number | false = false) => ({
   enabled: ({ state }: AnyQuery) => active || state.status === 'pending',
-  refetchInterval: (query: AnyQuery) => askAgain(query) || (active && everyMs),
+  ...refreshEvery(active && everyMs),
 })
 
 /**

@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { Bot, Settings, X } from 'lucide-react'
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { AssistantStore, conversationScope } from '../navigation/assistantStore'
@@ -10,6 +9,7 @@ import { WindowStore } from '../state/windows'
 import { IconButton } from '../ui/IconButton'
 import { useEscape, useKeyLayer } from '../ui/keyLayers'
 import { useReturnFocus } from '../ui/returnFocus'
+import { useRead } from '../ui/useRead'
 import { watchErrorToasts } from './alerts/errorNotes'
 import { assistantSettingsQuery } from './assistantSettings'
 import { ChatTab } from './chat/ChatTab'
@@ -58,7 +58,7 @@ function useConversation(): string {
   const hasSession = SessionStore((s) => s.session !== null)
   // The scope is made of both; read through the hook so that a change draws the panel anew.
   const scope = SessionStore(() => conversationScope())
-  const { data } = useQuery(assistantSettingsQuery)
+  const { data } = useRead(assistantSettingsQuery)
   const remembers = data?.settings.remember === true
   useLayoutEffect(() => {
     if (data) AssistantStore.setState(data)

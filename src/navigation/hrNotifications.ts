@@ -1,7 +1,8 @@
-import { useQuery } from '@tanstack/react-query'
 import { hr } from '../api/kestav/hr'
+import { refreshEvery } from '../api/queryClient'
 import { ConnectionStore } from '../state/connection'
 import { SessionStore, sessionFingerprint } from '../state/session'
+import { useRead } from '../ui/useRead'
 
 const POLL_MS = 60_000
 
@@ -11,11 +12,11 @@ export function useHrNotifications(enabled = true, poll = true) {
   const online = ConnectionStore((s) => s.status === 'online')
   const permissions = session?.permissions ?? []
   const identity = `${sessionFingerprint(session)}${session?.hr_scope_revision ?? ''}`
-  const query = useQuery({
+  const query = useRead({
     queryKey: ['hr', 'notifications', identity],
     queryFn: () => hr.notifications(),
     enabled: enabled && online && (permissions.includes('hr.view') || permissions.includes('hr.self')),
-    refetchInterval: poll && POLL_MS,
+    ...refreshEvery(poll && POLL_MS),
     // Another user's notices are never shown, not even for a moment.
     placeholderData: undefined,
   })

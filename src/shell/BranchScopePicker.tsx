@@ -1,4 +1,4 @@
-import { useIsMutating, useQuery } from '@tanstack/react-query'
+import { useIsMutating } from '@tanstack/react-query'
 import { ChevronDown, Layers, Search, Store } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { BranchesMeta } from '../api/kestav/branches'
@@ -7,6 +7,7 @@ import { useSwitchScope } from '../navigation/useSwitchScope'
 import { SessionStore } from '../state/session'
 import { itemByArrow, UP_AND_DOWN } from '../ui/arrowKeys'
 import { Popover } from '../ui/Popover'
+import { useRead } from '../ui/useRead'
 import { BranchScopeOption } from './BranchScopeOption'
 import { RUNNING_SAVES } from './useExitProtection'
 
@@ -18,7 +19,7 @@ const SHARED = 'كل الفروع (مشتركة)'
 /** The branch that the user works in, or all of them. */
 export function BranchScopePicker() {
   const signedIn = SessionStore((s) => s.status === 'signed_in')
-  const { data: meta } = useQuery({ ...branchesMetaQuery, enabled: signedIn })
+  const { data: meta } = useRead({ ...branchesMetaQuery, enabled: signedIn })
   if (!meta?.multi_branch.enabled || meta.scope.branches.length < 2) return null
   if (!meta.scope.shared) return <ScopeButton meta={meta} />
   return (

@@ -31,6 +31,7 @@ export function endSession(client: QueryClient, reason: SignOutReason) {
 export function signOutCompletely(client: QueryClient) {
   endSession(client, 'signed_out')
   CartStore.getState().reset()
+  CartStore.setState({ unconfirmed: null })
   NotificationStore.getState().clearSales()
   dropClasses()
 }

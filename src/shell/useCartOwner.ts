@@ -14,6 +14,7 @@ export function useCartOwner() {
       if (!scope || scope === owner.scope) return
       if (owner.identity && identity !== owner.identity) {
         CartStore.getState().reset()
+        CartStore.setState({ unconfirmed: null })
         NotificationStore.getState().clearSales()
       } else if (owner.scope) {
         const lines = CartStore.getState().lines.map((line) => ({ ...line, storageSource: undefined }))

@@ -1,4 +1,4 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useLayoutEffect } from 'react'
 import type { Session } from '../../shared/session'
 import { apiClient } from '../api/kestav/client'
@@ -6,6 +6,7 @@ import { sessionQueryKey } from '../api/queryClient'
 import { useServerUrl } from '../navigation/desktopConfig'
 import { SessionStore } from '../state/session'
 import { TimeFormatStore } from '../state/timeFormat'
+import { useRead } from '../ui/useRead'
 
 const POLL_MS = 30_000
 
@@ -16,7 +17,7 @@ export function useDisplayPreferences(sync = false) {
   const tenant = SessionStore((s) => s.session?.tenant.slug)
   const user = SessionStore((s) => s.session?.user.id)
   const queryKey = ['display-preferences', serverUrl, tenant, user]
-  const query = useQuery({
+  const query = useRead({
     queryKey,
     queryFn: () => apiClient.displayPreferences.get(),
     enabled: user !== undefined && serverUrl !== null,

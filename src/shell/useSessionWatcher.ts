@@ -1,12 +1,13 @@
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { toApiError } from '../api/errors'
 import { auth } from '../api/kestav/auth'
 import { SESSION_REFRESH_MS, sessionQueryKey } from '../api/queryClient'
-import { SessionStore } from '../state/session'
+import { SessionStore, sessionFingerprint, workplaceOf } from '../state/session'
 
 /** Finds out at the start whether a user is signed in, and notices later what has changed about the session. */
 export function useSessionWatcher() {
+  const client = useQueryClient()
   const status = SessionStore((s) => s.status)
   const { data, error } = useQuery({
     queryKey: sessionQueryKey,
@@ -23,8 +24,13 @@ export function useSessionWatcher() {
   useEffect(() => {
     const store = SessionStore.getState()
     // After a sign-out a late answer must not sign the user in again.
-    if (data && store.status !== 'signed_out' && store.session !== data) store.signedIn(data)
-  }, [data])
+    if (!data || store.status === 'signed_out' || store.session === data) return
+    const before = store.session
+    store.signedIn(data)
+    // Many replies say what the user may do with what they hold. A change of branch reads them again by itself.
+    if (workplaceOf(before) === workplaceOf(data) && sessionFingerprint(before) !== sessionFingerprint(data))
+      void client.invalidateQueries({ predicate: ({ queryKey }) => queryKey[0] !== sessionQueryKey[0] })
+  }, [data, client])
 
   useEffect(() => {
     const store = SessionStore.getState()

@@ -67,6 +67,8 @@ type CartContent = {
 }
 type CartState = CartContent & {
   saleType: SaleType
+  /** A new sale whose answer never came. It outlives its cart: another one may be booked beside it. */
+  unconfirmed: { token: string; customer: string; total: number } | null
   add: (product: PosProduct, color?: string, saleMode?: SaleMode) => CartLine
   /** 0 removes the line. */
   setQty: (key: string, qty: number) => void
@@ -121,6 +123,7 @@ export const CartStore = create<CartState>()((set, get) => {
   return {
     ...emptyCart,
     saleType: 'cash',
+    unconfirmed: null,
     add: (product, color = '', saleMode = 'normal') => {
       if (saleMode === 'exchange' && !(product.has_exchange_sale && (product.exchange_sale_price ?? 0) > 0)) {
         throw new Error('الاستبدال غير مفعّل لهذا المنتج.')

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { joinClasses } from './classes'
 import { tabStops } from './focusable'
 import { Popover } from './Popover'
+import { useUnfinishedField } from './useUnfinishedField'
 
 type FilterPopoverProps = {
   activeCount: number
@@ -52,6 +53,7 @@ function FilterForm({
   children: ReactNode
 }) {
   const form = useRef<HTMLFormElement>(null)
+  const unfinished = useUnfinishedField(form)
   useEffect(() => {
     if (form.current) tabStops(form.current)[0]?.focus({ preventScroll: true })
   }, [])
@@ -62,10 +64,15 @@ function FilterForm({
       data-nontransactional
       onSubmit={(event) => {
         event.preventDefault()
-        onSubmit()
+        if (!unfinished.refuse()) onSubmit()
       }}
     >
       <div className="body">{children}</div>
+      {unfinished.message && (
+        <p className="k-bad px-4 pb-2" role="alert">
+          {unfinished.message}
+        </p>
+      )}
       <footer>
         <button type="button" className="k-btn quiet" onClick={onClear}>
           مسح التصفية

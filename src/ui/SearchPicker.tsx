@@ -1,4 +1,4 @@
-import { type QueryKey, type UseQueryOptions, useQuery } from '@tanstack/react-query'
+import type { QueryKey, UseQueryOptions } from '@tanstack/react-query'
 import { type ComponentProps, type ReactNode, useId, useRef, useState } from 'react'
 import { joinClasses } from './classes'
 import { failureMessage } from './failures'
@@ -7,6 +7,7 @@ import { Popover } from './Popover'
 import { SearchField } from './SearchField'
 import type { RowId } from './selection'
 import { useDebouncedValue } from './useDebouncedValue'
+import { useRead } from './useRead'
 import { walkList } from './walkList'
 
 type SearchPickerProps<Option, Key extends QueryKey> = Omit<
@@ -71,7 +72,7 @@ export function SearchPicker<Option extends { id: RowId }, Key extends QueryKey>
   const listId = useId()
   const wanted = text.trim()
   const search = useDebouncedValue(wanted, delayMs)
-  const { data, error, isPlaceholderData, isFetching } = useQuery({
+  const { data, error, isPlaceholderData, isFetching } = useRead({
     ...find(search),
     enabled: search.length >= shortest,
   })

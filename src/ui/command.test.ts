@@ -5,6 +5,7 @@ import {
   COMMAND_RULES,
   type CommandRuleName,
   type CommandState,
+  inOtherBranch,
   newCommand,
   nextCommand,
   outlivesForm,
@@ -125,3 +126,14 @@ test('reread: nothing goes out before the record has been read again, also from 
   await form.save(300)
   expect(form.booked).toEqual([300])
 })
+
+test.each(rules.filter((rule) => !['reread', 'unkeyed'].includes(rule)))(
+  '%s: what may have arrived is not repeated from another branch, and a refused command begins anew there',
+  async (rule) => {
+    const form = new Form(rule)
+    await form.save(300, 'refused')
+    expect(inOtherBranch(rule, form.state).key).not.toBe(form.state.key)
+    await form.save(300, 'lost on the way back')
+    expect(() => inOtherBranch(rule, form.state)).toThrow('فرع آخر')
+  },
+)

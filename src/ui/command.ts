@@ -124,6 +124,18 @@ export function nextCommand<Body>(name: CommandRuleName, state: CommandState<Bod
   return { key: isEdited && ruleOf(name).renews === 'edit' ? crypto.randomUUID() : key, body }
 }
 
+const SENT_ELSEWHERE = 'أُرسل هذا الطلب وأنت في فرع آخر. عُد إلى ذلك الفرع لإعادة إرساله.'
+
+/**
+ * What is known in another branch than that of the last attempt. A key isn't looked for there: what is open could be
+ * carried out once more, and anything else begins anew.
+ */
+export function inOtherBranch<Body>(name: CommandRuleName, state: CommandState<Body>): CommandState<Body> {
+  if (name === 'reread' || name === 'unkeyed') return state
+  if (state.openSince !== null && state.sent !== null) throw new Refusal(SENT_ELSEWHERE)
+  return newCommand()
+}
+
 /** What is known after a failed attempt; `before` is the state in which it began. */
 export async function afterFailure<Body>(
   name: CommandRuleName,

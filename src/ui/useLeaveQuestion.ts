@@ -7,9 +7,13 @@ const LEAVING = {
   confirmLabel: 'متابعة دون حفظ',
 }
 
+const FORMS = 'form, [data-draft-scope]'
+
 /** The forms in this place that would be lost with it. What is on its way to the server isn't. */
 const unsavedForms = (place: Element) =>
-  [...place.querySelectorAll('form, [data-draft-scope]')].filter((form) => !form.querySelector('[aria-busy="true"]'))
+  [place, ...place.querySelectorAll(FORMS)].filter(
+    (form) => form.matches(FORMS) && !form.querySelector('[aria-busy="true"]'),
+  )
 
 /**
  * For a place that shows one tab or record at a time, with forms that go when another one shows: `leave` asks before the

@@ -1,9 +1,9 @@
-import { useQuery } from '@tanstack/react-query'
 import { Search } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { AssistantStore, conversationScope, type ToolSource } from '../../navigation/assistantStore'
 import { BusyButton } from '../../ui/BusyButton'
 import { SelectField } from '../../ui/SelectField'
+import { useRead } from '../../ui/useRead'
 import { arabicMessage } from '../arabicMessage'
 import { callServerTool, loadToolCatalog, type ToolCatalogue } from '../engine/serverTools'
 import { toolTitle } from '../engine/toolRecords'
@@ -25,7 +25,7 @@ const usedOf = (offered: string[], chosen: string) => (offered.includes(chosen) 
 /** Finds records by the server's own search, without any model. */
 export function DataSearchTab() {
   const scope = AssistantStore((s) => s.scope)
-  const catalogue = useQuery({
+  const catalogue = useRead({
     queryKey: ['assistant', 'catalog', scope],
     queryFn: loadToolCatalog,
     staleTime: 30_000,

@@ -1,11 +1,10 @@
 import type { UseQueryResult } from '@tanstack/react-query'
 import { FailedState } from '../../ui/FailedState'
 import { failureMessage } from '../../ui/failures'
-import { useLastFailure } from '../../ui/useLastFailure'
 
 /** Stands in a drawer while its record is not there. */
 export function DrawerRead({ read, loading }: { read: UseQueryResult<unknown>; loading: string }) {
-  const failure = useLastFailure(read)
+  const failure = read.error
   return failure ? (
     <FailedState message={failureMessage(failure)} onRetry={() => void read.refetch()} />
   ) : (

@@ -1,6 +1,7 @@
-import { queryOptions, useQuery } from '@tanstack/react-query'
+import { queryOptions } from '@tanstack/react-query'
 import { finance, type JournalPage, type LoanPage, type VoucherPage } from '../../api/kestav/finance'
 import { pageCount } from '../../ui/usePageInRange'
+import { useRead } from '../../ui/useRead'
 import type { FinanceSelection } from './financeRecords'
 
 /** As the server is asked with it; an empty text means all. */
@@ -23,10 +24,10 @@ const tablePage = (reply: VoucherPage | LoanPage) => ({
 
 /** Reads run while the window is active, and keep what they had meanwhile. */
 export const useFinanceMeta = (enabled: boolean) =>
-  useQuery({ queryKey: ['finance', 'meta'], queryFn: finance.meta, enabled })
+  useRead({ queryKey: ['finance', 'meta'], queryFn: finance.meta, enabled })
 
 export const useVouchers = (filters: FinanceFilters, enabled: boolean) =>
-  useQuery({
+  useRead({
     queryKey: ['finance', 'vouchers', filters],
     queryFn: () => finance.vouchers(filters),
     enabled,
@@ -34,7 +35,7 @@ export const useVouchers = (filters: FinanceFilters, enabled: boolean) =>
   })
 
 export const useLoans = (filters: FinanceFilters, enabled: boolean) =>
-  useQuery({
+  useRead({
     queryKey: ['finance', 'loans', filters],
     queryFn: () => finance.loans(filters),
     enabled,
@@ -42,7 +43,7 @@ export const useLoans = (filters: FinanceFilters, enabled: boolean) =>
   })
 
 export const useJournal = (filters: FinanceFilters, enabled: boolean) =>
-  useQuery({
+  useRead({
     queryKey: ['finance', 'journal', filters],
     queryFn: () => finance.journal(filters),
     enabled,
@@ -60,7 +61,7 @@ export const trialQuery = (date_from: string, date_to: string) =>
   })
 
 export const useFinanceNotices = (enabled: boolean) =>
-  useQuery({ queryKey: ['finance', 'notices'], queryFn: finance.notices, enabled })
+  useRead({ queryKey: ['finance', 'notices'], queryFn: finance.notices, enabled })
 
 /** Another record never stands in for the one that loads. */
 export const recordQuery = <Type extends FinanceSelection['type'], Found>(

@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { ArrowRight } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { ReportSection } from '../../../shared/reports'
@@ -8,6 +7,7 @@ import { FailedState } from '../../ui/FailedState'
 import { failureMessage } from '../../ui/failures'
 import type { Icon } from '../../ui/icon'
 import { usePageInRange } from '../../ui/usePageInRange'
+import { useRead } from '../../ui/useRead'
 import { sectionQuery } from './queries'
 import { SECTION_ICONS, SECTION_TITLES } from './reportSections'
 import type { SectionProps } from './sections/sectionProps'
@@ -25,7 +25,7 @@ type ReportSectionViewProps<Section extends ReportSection> = {
 /** One section of the reports under its title, with the way back to the dashboard. */
 export function ReportSectionView<Section extends ReportSection>(props: ReportSectionViewProps<Section>) {
   const { section, filter, options, onOptions, active, onBack } = props
-  const { data, error, isFetching, isPlaceholderData, refetch } = useQuery({
+  const { data, error, isFetching, isPlaceholderData, refetch } = useRead({
     ...sectionQuery(useScope(), section, filter, options),
     enabled: active,
   })

@@ -16,7 +16,7 @@ import { useDiscardQuestion } from '../../ui/useDiscardQuestion'
 import { useFirstOffered } from '../../ui/useFirstOffered'
 import { OrderCodeField } from './OrderCodeField'
 import { SHORTEST_CODE } from './orderCodes'
-import { useFoundOrders, useHandover } from './orderHandover'
+import { holderOf, useFoundOrders, useHandover } from './orderHandover'
 import { HANDOVER_MODES, type HandoverMode } from './shippingWords'
 
 type Party = { id: number; name: string }
@@ -55,8 +55,8 @@ export function OrderHandoverDialog({
   const carrier = useFirstOffered(carriers)
   const online = ConnectionStore((s) => s.status === 'online')
   const codeField = useRef<HTMLInputElement>(null)
-  const { found, missing, searching, lookUp, remove } = useFoundOrders(ids, () => codeField.current?.focus())
-  const send = useHandover(onClose)
+  const { found, missing, searching, lookUp, remove, renew } = useFoundOrders(ids, () => codeField.current?.focus())
+  const send = useHandover(renew, onClose)
   useBarcodeScanner((code) => void lookUp([code]), !send.isPending, SHORTEST_CODE)
 
   const isCollected = found.some(({ id }) => !ids.includes(id))
@@ -69,11 +69,10 @@ export function OrderHandoverDialog({
       ? { label: 'شركة النقل', parties: carriers, ...carrier }
       : { label: 'المندوب', parties: agents, ...agent }
   const isServed = (mode: HandoverMode) => (mode === 'handover' ? carriers : agents).length > 0
-  const partyId = party.entry?.id
+  const receiver = party.entry
 
   function confirm() {
-    if (partyId === undefined) return
-    send.submit(() => ({ mode, partyId, orderIds: found.map(({ id }) => id) }))
+    if (receiver) send.submit(() => ({ mode, party: receiver, orders: found }))
   }
 
   return (
@@ -98,7 +97,7 @@ export function OrderHandoverDialog({
               className="k-btn form primary"
               busy={send.isPending}
               // Orders still being looked up would be left behind.
-              disabled={partyId === undefined || found.length === 0 || !online || searching}
+              disabled={!receiver || found.length === 0 || !online || searching}
               onClick={confirm}
             >
               {CONFIRM_LABELS[mode]}
@@ -119,7 +118,7 @@ export function OrderHandoverDialog({
         </div>
         <LabeledField label={party.label}>
           <SelectField
-            value={partyId}
+            value={receiver?.id}
             onChange={party.choose}
             options={party.parties.map(({ id, name }) => ({ value: id, label: name }))}
             disabled={send.isPending}
@@ -163,7 +162,7 @@ export function OrderHandoverDialog({
 type FoundOrderProps = { order: ShippingOrder; disabled: boolean; onRemove: () => void }
 
 function FoundOrder({ order, disabled, onRemove }: FoundOrderProps) {
-  const holder = order.delivery_agent || order.shipping_company
+  const holder = holderOf(order)
   return (
     <li className="flex items-center gap-3 border-b border-line px-3 py-1.5 last:border-0">
       <b className="font-semibold">#{order.id}</b>

@@ -21,6 +21,7 @@ import { IconButton } from '../../ui/IconButton'
 import { LabeledField } from '../../ui/LabeledField'
 import { SegmentedChoice } from '../../ui/SegmentedChoice'
 import { SelectField } from '../../ui/SelectField'
+import { useDiscardQuestion } from '../../ui/useDiscardQuestion'
 
 const without = <Item,>(list: readonly Item[], item: Item) => list.filter((other) => other !== item)
 /** The chosen ones as the user ordered them, then the rest. */
@@ -28,7 +29,9 @@ const withRest = <Item,>(chosen: readonly Item[], all: readonly Item[]) => [...n
 
 /** How the user likes his home. Nothing is kept until he saves. */
 export function WorkspaceCustomizeDialog({ onClose }: { onClose: () => void }) {
-  const [prefs, setPrefs] = useState(() => WorkspaceStore.getState().prefs)
+  const [saved] = useState(() => WorkspaceStore.getState().prefs)
+  const [prefs, setPrefs] = useState(saved)
+  const { close, question } = useDiscardQuestion(JSON.stringify(prefs) !== JSON.stringify(saved), onClose)
   const [resetting, setResetting] = useState(false)
   const windows = usePermittedWindows()
   const change = (part: Partial<WorkspacePreferences>) => setPrefs((now) => ({ ...now, ...part }))
@@ -58,13 +61,13 @@ export function WorkspaceCustomizeDialog({ onClose }: { onClose: () => void }) {
       closeLabel="إغلاق التخصيص"
       firstFocus="close"
       busy={false}
-      onClose={onClose}
+      onClose={close}
       footer={
         <>
           <button type="button" className="k-btn quiet reset" onClick={() => setResetting(true)}>
             استعادة التصميم الافتراضي
           </button>
-          <button type="button" className="k-btn" onClick={onClose}>
+          <button type="button" className="k-btn" onClick={close}>
             إلغاء
           </button>
           <button type="button" className="k-btn primary" onClick={save}>
@@ -151,6 +154,7 @@ export function WorkspaceCustomizeDialog({ onClose }: { onClose: () => void }) {
           setResetting(false)
         }}
       />
+      {question}
     </FormModal>
   )
 }

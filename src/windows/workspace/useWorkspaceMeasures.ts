@@ -1,11 +1,13 @@
-import { type UseQueryOptions, type UseQueryResult, useQuery } from '@tanstack/react-query'
+import type { UseQueryOptions, UseQueryResult } from '@tanstack/react-query'
 import type { Permission } from '../../../shared/session'
+import { refreshEvery } from '../../api/queryClient'
 import { useHrNotifications } from '../../navigation/hrNotifications'
 import { usePermissionKeys } from '../../navigation/windowAccess'
 import { WorkspaceStore } from '../../navigation/workspaceStore'
 import { ConnectionStore } from '../../state/connection'
 import { OfflineStatusStore } from '../../state/offlineStatus'
 import { SessionStore, sessionFingerprint } from '../../state/session'
+import { useRead } from '../../ui/useRead'
 import { type AttentionSources, attentionSum, syncIssuesOf } from './attention'
 import { HOME_REFRESH_MS, workspaceQueries } from './queries'
 
@@ -31,7 +33,7 @@ export function useWorkspaceMeasures(shown: boolean) {
   const policy = (permitted: boolean) => ({
     enabled: reading && permitted,
     staleTime: HOME_REFRESH_MS,
-    refetchInterval: reading && online && HOME_REFRESH_MS,
+    ...refreshEvery(reading && online && HOME_REFRESH_MS),
     placeholderData: undefined,
   })
   const sales = useMeasure(workspaceQueries.sales(identity), policy(can('view_reports')))
@@ -69,5 +71,5 @@ function useMeasure<Data, Key extends readonly unknown[]>(
   query: UseQueryOptions<Data, Error, Data, Key>,
   policy: Partial<UseQueryOptions<Data, Error, Data, Key>>,
 ): UseQueryResult<Data> {
-  return useQuery({ ...query, ...policy })
+  return useRead({ ...query, ...policy })
 }

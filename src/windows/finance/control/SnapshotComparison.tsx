@@ -1,9 +1,9 @@
-import { useQuery } from '@tanstack/react-query'
 import { type ControlComparison, financialControl } from '../../../api/kestav/financialControl'
 import { DetailRow } from '../../../ui/DetailRow'
 import { FailureNote } from '../../../ui/FailureNote'
 import { formatAmount } from '../../../ui/formatMoney'
 import { Sentence } from '../../../ui/Sentence'
+import { useRead } from '../../../ui/useRead'
 import { printing } from '../printing'
 import { wholeNumberOf } from '../SignedInput'
 
@@ -34,7 +34,7 @@ type SnapshotComparisonProps = {
 
 /** Sets the change between two snapshots against the profit that was booked meanwhile. */
 export function SnapshotComparison({ ends, onEnds, pair, onPair, online, canPrint }: SnapshotComparisonProps) {
-  const read = useQuery({
+  const read = useRead({
     queryKey: ['finance', 'control', 'comparison', pair],
     queryFn: () => financialControl.compare(pair?.start ?? 0, pair?.end ?? 0),
     enabled: online && pair !== null,

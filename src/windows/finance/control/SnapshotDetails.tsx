@@ -1,10 +1,10 @@
-import { useQuery } from '@tanstack/react-query'
 import { financialControl } from '../../../api/kestav/financialControl'
 import { DetailRow } from '../../../ui/DetailRow'
 import { DetailsDrawer } from '../../../ui/DetailsDrawer'
 import { formatAmount } from '../../../ui/formatMoney'
 import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
+import { useRead } from '../../../ui/useRead'
 import { DrawerRead } from '../DrawerRead'
 import { printing } from '../printing'
 import { snapshotNumber } from './snapshotNumber'
@@ -19,7 +19,7 @@ type SnapshotDetailsProps = {
 }
 
 export function SnapshotDetails({ id, online, canPrint, onEnd, onClose }: SnapshotDetailsProps) {
-  const read = useQuery({
+  const read = useRead({
     queryKey: ['finance', 'control', 'snapshot', id],
     queryFn: () => financialControl.details(id),
     enabled: online,

@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { type ControlSnapshotSummary, financialControl } from '../../../api/kestav/financialControl'
 import { formatDateTime, formatNumber } from '../../../format'
 import { ListTable } from '../../../ui/ListTable'
@@ -6,6 +5,7 @@ import { Money } from '../../../ui/Money'
 import type { TableColumn } from '../../../ui/tableColumn'
 import { useListView } from '../../../ui/useListView'
 import { pageCount } from '../../../ui/usePageInRange'
+import { useRead } from '../../../ui/useRead'
 import { snapshotNumber } from './snapshotNumber'
 
 const columns: TableColumn<ControlSnapshotSummary>[] = [
@@ -36,7 +36,7 @@ type SnapshotListProps = { online: boolean; activeId: number | null; onOpen: (id
 export function SnapshotList({ online, activeId, onOpen }: SnapshotListProps) {
   const { paging } = useListView({ tab: 'all', filters: {} })
   const { page, pageSize } = paging
-  const list = useQuery({
+  const list = useRead({
     queryKey: ['finance', 'control', 'snapshots', page, pageSize],
     queryFn: () => financialControl.list(page, pageSize),
     enabled: online,

@@ -45,7 +45,12 @@ export function CustomersWindow() {
     setSelected(id)
     setDialog(null)
   }
+  /** The list's buttons stay within reach beside an open form, whose content another one would take over. */
   function edit(opened: 'create' | CustomerRecord) {
+    if (form !== null) {
+      toast.info('أكمل نموذج العميل المفتوح أو أغلقه أولاً')
+      return
+    }
     select(null)
     setForm(opened)
   }

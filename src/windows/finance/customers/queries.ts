@@ -1,4 +1,4 @@
-import { queryOptions, useQuery } from '@tanstack/react-query'
+import { queryOptions } from '@tanstack/react-query'
 import type { QueryFamily } from '../../../api/families'
 import {
   type CustomerListPage,
@@ -7,6 +7,7 @@ import {
   type StatementDates,
 } from '../../../api/kestav/customers'
 import { listPage } from '../../../ui/listPage'
+import { useRead } from '../../../ui/useRead'
 
 /** What shows an earlier customer's data while another one's loads would be misread. */
 const NOTHING_EARLIER = { placeholderData: undefined }
@@ -17,7 +18,7 @@ const NOTHING_EARLIER = { placeholderData: undefined }
 export const READ_ANEW = { staleTime: 1_000 }
 
 export const useCustomerList = (query: CustomerListQuery, active: boolean) =>
-  useQuery({
+  useRead({
     queryKey: ['customers', 'list', query],
     queryFn: () => customers.list(query),
     enabled: active,

@@ -8,14 +8,15 @@ const CategoryBarColours: readonly Tone[] = ['violet', 'azure', 'warning', 'succ
 type CategorySharesProps = {
   /** Absent until loaded. */
   shares: ExpensesPage['by_category'] | undefined
-  loading: boolean
+  /** Why they aren't there. */
+  missing: string | false
   /** The category by which the list is filtered. */
   chosen: string
   onChoose: (category: string) => void
 }
 
 /** Where the money of the listed expenses goes. A press shows one category alone, and another one all of them. */
-export function CategoryShares({ shares = [], loading, chosen, onChoose }: CategorySharesProps) {
+export function CategoryShares({ shares = [], missing, chosen, onChoose }: CategorySharesProps) {
   const total = shares.reduce((sum, { amount }) => sum + amount, 0)
   return (
     <section aria-label="توزيع المصاريف حسب الفئة">
@@ -23,7 +24,7 @@ export function CategoryShares({ shares = [], loading, chosen, onChoose }: Categ
         <h2 className="text-md font-semibold">حسب الفئة</h2>
         <p className="k-faint text-xs">للمصاريف المعروضة حالياً</p>
       </header>
-      {shares.length === 0 && <p className="k-faint px-4 py-3">{loading ? 'جارٍ التحميل…' : 'لا توجد بيانات'}</p>}
+      {shares.length === 0 && <p className="k-faint px-4 py-3">{missing || 'لا توجد بيانات'}</p>}
       {shares.map(({ key, label, icon, amount, count }, place) => {
         const share = total === 0 ? 0 : Math.round((amount / total) * 100)
         return (

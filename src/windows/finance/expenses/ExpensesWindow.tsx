@@ -12,6 +12,7 @@ import { WindowStore } from '../../../state/windows'
 import { ConfirmDialog } from '../../../ui/ConfirmDialog'
 import { DateField } from '../../../ui/DateField'
 import { EmptyState } from '../../../ui/EmptyState'
+import { FailureNote } from '../../../ui/FailureNote'
 import { FilterPopover } from '../../../ui/FilterPopover'
 import { failureMessage } from '../../../ui/failures'
 import { LabeledField } from '../../../ui/LabeledField'
@@ -60,7 +61,9 @@ function Expenses() {
     view.applyFilters({ ...filters, account: '' })
   })
 
-  const { data: meta } = useExpensesMeta(active)
+  const metaRead = useExpensesMeta(active)
+  const meta = metaRead.data
+  const metaFailure = metaRead.error
   const list = useExpenses(
     {
       ...{ tab, search: view.search, category: filters.category, sort, page, pageSize },
@@ -115,6 +118,7 @@ function Expenses() {
     [online],
   )
   const loading = !summary
+  const listFailure = list.error
   const field = view.filterField
   // Both ends of the period count as one filter.
   const activeFilters = [filters.category, filters.account, filters.from || filters.to].filter(Boolean).length
@@ -124,7 +128,7 @@ function Expenses() {
         aside={
           <CategoryShares
             shares={by_category}
-            loading={loading}
+            missing={listFailure ? 'تعذّر تحميل التوزيع.' : loading && 'جارٍ التحميل…'}
             chosen={filters.category}
             onChoose={(category) => view.applyFilters({ ...filters, category })}
           />
@@ -188,7 +192,7 @@ function Expenses() {
             loading={loading}
           />
           <StatCard
-            label={`مجدولة (${formatNumber(summary?.scheduled_count ?? 0)})`}
+            label={summary ? `مجدولة (${formatNumber(summary.scheduled_count)})` : 'مجدولة'}
             value={formatNumber(summary?.scheduled_total ?? 0)}
             unit="د.ع"
             icon={Clock}
@@ -210,6 +214,7 @@ function Expenses() {
             {...view.tabStrip}
           />
           <FilterPopover {...view.filterPopover} activeCount={activeFilters}>
+            {!meta && <FailureNote error={metaFailure} className="full" />}
             <LabeledField label="الفئة">
               <SelectField
                 {...field('category')}

@@ -1,10 +1,10 @@
-import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { type FinanceMeta, type FinanceSettings, finance } from '../../../api/kestav/finance'
 import { CheckField } from '../../../ui/CheckField'
 import { FailureNote } from '../../../ui/FailureNote'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { SelectField } from '../../../ui/SelectField'
+import { useRead } from '../../../ui/useRead'
 import { AmountInput } from '../AmountInput'
 import { DrawerSection } from '../DrawerRead'
 import { FinanceDrawer } from '../FinanceDrawer'
@@ -32,7 +32,7 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
   const [newAccount, setNewAccount] = useState('')
   /** What the last command left unsaved. */
   const [rest, setRest] = useState({ edits: false, account: false })
-  const settings = useQuery({ queryKey: ['finance', 'settings'], queryFn: finance.settings })
+  const settings = useRead({ queryKey: ['finance', 'settings'], queryFn: finance.settings })
   const savedPolicy = (key: string) => settings.data?.policy[key] ?? meta.policy[key]
   const editedPolicy = Object.fromEntries(Object.entries(policy).filter(([key, value]) => value !== savedPolicy(key)))
   const editedMappings = (settings.data?.mappings ?? []).flatMap(({ key, account_id: saved }) => {

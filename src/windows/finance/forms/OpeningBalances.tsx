@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
 import { finance, type OpeningBalanceMigration } from '../../../api/kestav/finance'
 import { BusyButton } from '../../../ui/BusyButton'
@@ -8,12 +7,13 @@ import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { formatAmount } from '../../../ui/formatMoney'
 import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
+import { useRead } from '../../../ui/useRead'
 import { DrawerSection } from '../DrawerRead'
 import type { SettingsPart } from './settingsCommand'
 
 /** The figures with which the company starts its books, approved once. */
 export function OpeningBalances({ children, ...part }: SettingsPart & { children: ReactNode }) {
-  const { data: preview, error } = useQuery({ queryKey: ['finance', 'migration'], queryFn: finance.migration })
+  const { data: preview, error } = useRead({ queryKey: ['finance', 'migration'], queryFn: finance.migration })
   return (
     <DrawerSection title="مراجعة الأرصدة الافتتاحية">
       {children}

@@ -1,13 +1,14 @@
-import { type UseQueryResult, useQuery } from '@tanstack/react-query'
+import type { UseQueryResult } from '@tanstack/react-query'
 import { type FinanceParty, finance } from '../../../api/kestav/finance'
 import { formatAmount } from '../../../ui/formatMoney'
+import { useRead } from '../../../ui/useRead'
 import { ChoiceField } from './fields'
 import type { FinanceWriting } from './financeForm'
 import type { FormPart } from './formPart'
 
 /** What the chosen customer or supplier owes and has paid in advance. */
 export const usePartyAccount = (form: FinanceWriting, partyType: string, partyId = '') =>
-  useQuery({
+  useRead({
     queryKey: ['finance', 'party', partyType, partyId],
     queryFn: () => finance.party(partyType, Number(partyId)),
     enabled: form.mode === 'voucher' && ['customer', 'supplier'].includes(partyType) && partyId !== '',

@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { finance, type ReconciliationStatement } from '../../../api/kestav/finance'
 import { formatDateTime } from '../../../format'
@@ -6,6 +5,7 @@ import { BusyButton } from '../../../ui/BusyButton'
 import { FailureNote } from '../../../ui/FailureNote'
 import { formatAmount } from '../../../ui/formatMoney'
 import { Sentence } from '../../../ui/Sentence'
+import { useRead } from '../../../ui/useRead'
 import { DrawerSection } from '../DrawerRead'
 import { FormFailure } from '../FinanceDrawer'
 import { FinanceSelect } from '../FinanceSelect'
@@ -16,7 +16,7 @@ type Match = { id: number; line_id: number; ledger_key: string; reason: string }
 
 /** Earlier bank statements, each line beside the movement of the account that it belongs to. */
 export function ReconciliationMatching() {
-  const list = useQuery({ queryKey: ['finance', 'reconciliations'], queryFn: finance.reconciliations })
+  const list = useRead({ queryKey: ['finance', 'reconciliations'], queryFn: finance.reconciliations })
   const match = useFinanceCommand<Match>('unkeyed', {
     // Every press is a new command: a line that is matched already is refused.
     send: ({ body }) => finance.command('reconciliation.match', body),

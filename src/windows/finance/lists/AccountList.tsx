@@ -2,7 +2,7 @@ import type { UseQueryResult } from '@tanstack/react-query'
 import type { FinanceMeta } from '../../../api/kestav/finance'
 import { usePageDetails } from '../../../navigation/pageDetails'
 import { DataTable } from '../../../ui/DataTable'
-import { useTableRead } from '../../../ui/useTableRead'
+import { tableRead } from '../../../ui/tableRead'
 import { AccountTiles } from '../FinanceTiles'
 import { accountColumns } from '../financeColumns'
 import { CreateButton, FinanceToolbar } from './FinanceToolbar'
@@ -26,7 +26,7 @@ export function AccountList({ view, can, selection, onShow, onCreate, read }: Ac
         label="الحسابات النقدية"
         columns={accountColumns}
         rows={accounts}
-        {...useTableRead(read)}
+        {...tableRead(read)}
         emptyTitle="لا توجد حسابات"
         activeId={activeIdOf(selection, 'account')}
         onOpen={({ id }) => onShow({ type: 'account', id })}

@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { finance } from '../../../api/kestav/finance'
 import { formatDateTime } from '../../../format'
 import { DetailRow } from '../../../ui/DetailRow'
@@ -6,13 +5,14 @@ import { DetailsDrawer } from '../../../ui/DetailsDrawer'
 import { formatAmount } from '../../../ui/formatMoney'
 import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
+import { useRead } from '../../../ui/useRead'
 import { DrawerRead } from '../DrawerRead'
 import { recordQuery } from '../queries'
 import type { RecordProps } from './FinanceRecordDetails'
 
 /** What moved a cash box, bank account or wallet. */
 export function AccountDetails({ id, active, onClose }: Pick<RecordProps, 'id' | 'active' | 'onClose'>) {
-  const read = useQuery({ ...recordQuery('account', id, finance.ledger), enabled: active })
+  const read = useRead({ ...recordQuery('account', id, finance.ledger), enabled: active })
   const account = read.data
   return (
     <DetailsDrawer open title={account?.name ?? 'تفاصيل العملية'} onClose={onClose}>

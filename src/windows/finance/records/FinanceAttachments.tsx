@@ -17,7 +17,10 @@ type FinanceAttachmentsProps = {
 
 /** Proofs and contracts kept with a record. */
 export function FinanceAttachments({ kind, id, attachments, canUpload }: FinanceAttachmentsProps) {
-  const upload = useFinanceCommand<File>('unkeyed', { send: ({ body: file }) => finance.upload(kind, id, file) })
+  const upload = useFinanceCommand<File>('unkeyed', {
+    record: `${kind}/${id}/attachments`,
+    send: ({ body: file }) => finance.upload(kind, id, file),
+  })
   const download = useMutation({
     mutationFn: finance.attachment,
     onSuccess: ({ filename, mime, content }) => downloadFile(filename, mime, bytesOfBase64(content)),

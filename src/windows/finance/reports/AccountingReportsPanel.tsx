@@ -1,10 +1,10 @@
-import { useQuery } from '@tanstack/react-query'
 import { Printer } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { finance } from '../../../api/kestav/finance'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { IconButton } from '../../../ui/IconButton'
 import { SelectField } from '../../../ui/SelectField'
+import { useRead } from '../../../ui/useRead'
 import { printing } from '../printing'
 import { trialQuery } from '../queries'
 import { CashFlowTable, LedgerTable, OperationalTable } from './ReportTables'
@@ -29,7 +29,7 @@ export function AccountingReportsPanel({ from, to, journal, canPrint }: Accounti
   const [kind, setKind] = useState<AccountingReportKind>('journal')
   const start = startOf(kind, from)
   // Read by the window's figures, or by the report itself.
-  const { data: trial } = useQuery({ ...trialQuery(start, to), enabled: false })
+  const { data: trial } = useRead({ ...trialQuery(start, to), enabled: false })
 
   function print() {
     if (kind === 'journal') return

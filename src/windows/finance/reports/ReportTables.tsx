@@ -1,4 +1,4 @@
-import { type UseQueryResult, useQuery } from '@tanstack/react-query'
+import type { UseQueryResult } from '@tanstack/react-query'
 import {
   type CashFlowReport,
   finance,
@@ -7,11 +7,12 @@ import {
   type TrialBalance,
 } from '../../../api/kestav/finance'
 import { DataTable } from '../../../ui/DataTable'
-import { failureMessage } from '../../../ui/failures'
 import { formatAmount } from '../../../ui/formatMoney'
 import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
 import type { TableColumn } from '../../../ui/tableColumn'
+import { tableRead } from '../../../ui/tableRead'
+import { useRead } from '../../../ui/useRead'
 import { wordLabel } from '../../../ui/wordLabel'
 import { trialQuery } from '../queries'
 import { ACTIVITY_LABELS, LEDGER_REPORTS, type LedgerReport } from './reportKinds'
@@ -26,15 +27,7 @@ type ReportTableProps<Row extends { id: string | number }> = {
 }
 
 const ReportTable = <Row extends { id: string | number }>({ read, empty, ...table }: ReportTableProps<Row>) => (
-  <DataTable
-    {...table}
-    loading={read.isLoading}
-    fetching={read.isFetching}
-    error={read.error && failureMessage(read.error)}
-    onRetry={() => void read.refetch()}
-    emptyTitle={empty}
-    compact
-  />
+  <DataTable {...table} {...tableRead(read)} emptyTitle={empty} compact />
 )
 
 const money = <Row,>(id: string, header: string, amount: (row: Row) => number): TableColumn<Row> => ({
@@ -44,7 +37,8 @@ const money = <Row,>(id: string, header: string, amount: (row: Row) => number): 
   cell: (row) => <Money exact amount={amount(row)} />,
 })
 
-const Summary = ({ text }: { text: string }) => (
+/** Keeps its line while there is nothing to sum up. */
+const Summary = ({ text = '—' }: { text: string | undefined }) => (
   <p className="k-soft flex-none">
     <Sentence text={text} />
   </p>
@@ -68,22 +62,20 @@ const ledgerColumns: TableColumn<LedgerRow>[] = [
   },
 ]
 
+const SUMMARIES: Partial<Record<LedgerReport, (report: TrialBalance) => string>> = {
+  profit: ({ revenue, expenses, profit }) =>
+    `الإيراد ${formatAmount(revenue)} · المصروف ${formatAmount(expenses)} · صافي الربح ${formatAmount(profit)}`,
+  balance: ({ assets, liabilities, equity, profit }) =>
+    `الأصول ${formatAmount(assets)} · الالتزامات ${formatAmount(liabilities)} · الحقوق ${formatAmount(equity)} · الربح المتراكم ${formatAmount(profit)}`,
+}
+
 export function LedgerTable({ kind, from, to }: Period & { kind: LedgerReport }) {
-  const read = useQuery(trialQuery(from, to))
+  const read = useRead(trialQuery(from, to))
   const { types } = LEDGER_REPORTS[kind]
-  const { revenue = 0, expenses = 0, profit = 0, assets = 0, liabilities = 0, equity = 0 } = read.data ?? {}
+  const summary = SUMMARIES[kind]
   return (
     <>
-      {kind === 'profit' && (
-        <Summary
-          text={`الإيراد ${formatAmount(revenue)} · المصروف ${formatAmount(expenses)} · صافي الربح ${formatAmount(profit)}`}
-        />
-      )}
-      {kind === 'balance' && (
-        <Summary
-          text={`الأصول ${formatAmount(assets)} · الالتزامات ${formatAmount(liabilities)} · الحقوق ${formatAmount(equity)} · الربح المتراكم ${formatAmount(profit)}`}
-        />
-      )}
+      {summary && <Summary text={read.data && summary(read.data)} />}
       <ReportTable
         label="التقرير المحاسبي"
         read={read}
@@ -104,7 +96,7 @@ const flowColumns: TableColumn<FlowRow>[] = [
 ]
 
 export function CashFlowTable({ from, to }: Period) {
-  const read = useQuery({
+  const read = useRead({
     queryKey: ['finance', 'flow', from, to],
     queryFn: () => finance.cashFlow({ date_from: from, date_to: to }),
   })
@@ -128,13 +120,13 @@ const operationalColumns: TableColumn<OperationalReport['rows'][number]>[] = [
 ]
 
 export function OperationalTable({ kind, from, to }: Period & { kind: OperationalReportName }) {
-  const read = useQuery({
+  const read = useRead({
     queryKey: ['finance', 'operational-report', kind, from, to],
     queryFn: () => finance.operationalReport(kind, { date_from: from, date_to: to }),
   })
   return (
     <>
-      <Summary text={`${read.data?.note ?? ''} · الإجمالي ${formatAmount(read.data?.total ?? 0)}`} />
+      <Summary text={read.data && `${read.data.note} · الإجمالي ${formatAmount(read.data.total)}`} />
       <ReportTable
         label="تقرير المستحقات"
         read={read}

@@ -50,7 +50,7 @@ export function ShiftFacts({ shift, counted }: ShiftFactsProps) {
       {shift.status === 'closed' && (
         <>
           {money('الإقفال الفعلي', shift.actual)}
-          <DetailRow label="سبب الفرق" value={shift.reason || 'مطابق'} />
+          <DetailRow label="سبب الفرق" value={shift.reason || (shift.variance ? '—' : 'مطابق')} />
           <DetailRow label="أغلقها" value={shift.closed_by || '—'} />
           <p className="k-soft py-2 text-xs">
             سجل الإقفال محفوظ. الفروقات تحتاج مراجعة وسنداً مستقلاً إذا اعتُمدت تسويتها.

@@ -15,6 +15,7 @@ import {
   hrActionPayload,
   initialValues,
   missingFields,
+  recordOf,
   withNewestVersions,
 } from './hrAction'
 import { ATTACHMENT_TYPES, isAttachable, readAttachment } from './readAttachment'
@@ -33,7 +34,7 @@ export function HrActionForm({ descriptor, onClose }: HrActionFormProps) {
   /** Refused once because somebody else had changed the employee, it counts for what holds now. */
   const [isOutdated, setOutdated] = useState(false)
   const command = useHrCommand({
-    record: `${action}/${subject ?? ''}`,
+    record: recordOf(descriptor),
     onSaved: onClose,
     onFailed: (error) => toApiError(error).status === 409 && setOutdated(true),
   })

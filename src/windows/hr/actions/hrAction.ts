@@ -43,6 +43,10 @@ export type OpenHrAction = (action: HrActionDescriptor) => void
 
 export type HrAttachment = { filename: string; mime: string; content: string }
 
+/** What a change is about, whatever has become of it since: the same for each form of that change. */
+export const recordOf = ({ action, payload }: HrActionDescriptor): string =>
+  `${action}/${JSON.stringify(payload, (name, value) => (name.endsWith('version') ? undefined : value))}`
+
 export type HrFieldValues = Readonly<Record<string, HrFieldValue>>
 
 export const initialValues = (fields: readonly HrActionField[]): HrFieldValues =>

@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { UserPlus, X } from 'lucide-react'
 import { useState } from 'react'
 import { branches } from '../../../api/kestav/branches'
@@ -7,6 +6,7 @@ import { FailureNote } from '../../../ui/FailureNote'
 import { IconButton } from '../../../ui/IconButton'
 import { PanelCard } from '../../../ui/PanelCard'
 import { SelectField } from '../../../ui/SelectField'
+import { useRead } from '../../../ui/useRead'
 import { useWrite } from '../../../ui/useWrite'
 import { branchQueries } from './queries'
 
@@ -22,7 +22,7 @@ type BranchStaffPanelProps = { branchId: number; active: boolean; online: boolea
 
 /** Who works in a branch. Its form stays as it is when another branch is looked at. */
 export function BranchStaffPanel({ branchId, active, online }: BranchStaffPanelProps) {
-  const people = useQuery({ ...branchQueries.people, enabled: active })
+  const people = useRead({ ...branchQueries.people, enabled: active })
   const [adding, setAdding] = useState(false)
   const [chosen, setChosen] = useState<number | null>(null)
   const [mode, setMode] = useState<Mode>('extra')

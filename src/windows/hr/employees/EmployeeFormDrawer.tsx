@@ -1,4 +1,4 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useQueryClient } from '@tanstack/react-query'
 import { UserRoundPlus } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { toApiError } from '../../../api/errors'
@@ -13,6 +13,7 @@ import { SearchField } from '../../../ui/SearchField'
 import { SelectField } from '../../../ui/SelectField'
 import { TextAreaField, TextField } from '../../../ui/TextField'
 import { useDebouncedValue } from '../../../ui/useDebouncedValue'
+import { useRead } from '../../../ui/useRead'
 import { useHrCommand } from '../actions/useHrCommand'
 import { HrDictionary, wordOptions } from '../hrWords'
 import { hrQueries } from '../queries'
@@ -206,7 +207,7 @@ type ManagerFieldProps = {
 function ManagerField({ employee, branchId, value, disabled, onChange }: ManagerFieldProps) {
   const [search, setSearch] = useState('')
   const settled = useDebouncedValue(search, 250)
-  const { data, error, isFetching } = useQuery(hrQueries.managers(String(branchId ?? ''), settled))
+  const { data, error, isFetching } = useRead(hrQueries.managers(String(branchId ?? ''), settled))
   const found = (data?.rows ?? []).filter(({ id }) => id !== employee?.id)
   const isElsewhere = value !== null && !found.some(({ id }) => id === value)
   return (

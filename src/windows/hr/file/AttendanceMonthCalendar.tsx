@@ -1,9 +1,9 @@
-import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { AttendanceCalendar } from '../../../api/kestav/hr'
 import { FailureNote } from '../../../ui/FailureNote'
 import { FilterMonth } from '../../../ui/FilterDate'
 import { SelectField } from '../../../ui/SelectField'
+import { useRead } from '../../../ui/useRead'
 import { hrMonth } from '../hrTime'
 import { hrLabel } from '../hrWords'
 import { hrQueries } from '../queries'
@@ -24,7 +24,7 @@ export function AttendanceMonthCalendar({ personId }: { personId: number }) {
   const [month, setMonth] = useState(hrMonth)
   /** 0 is the whole month. */
   const [week, setWeek] = useState(0)
-  const { data, error, isLoading, isPlaceholderData } = useQuery(hrQueries.calendar(personId, month))
+  const { data, error, isLoading, isPlaceholderData } = useRead(hrQueries.calendar(personId, month))
   const cells = monthCells(data?.rows ?? [])
   return (
     <section className="k-section" aria-label="تقويم دوام الموظف">

@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { LoaderCircle, Maximize2, Minimize2, Pencil } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import type { EmployeeRecord } from '../../../api/kestav/hr'
@@ -6,6 +5,7 @@ import { DetailsDrawer } from '../../../ui/DetailsDrawer'
 import { FailedState } from '../../../ui/FailedState'
 import { failureMessage } from '../../../ui/failures'
 import { IconButton } from '../../../ui/IconButton'
+import { useRead } from '../../../ui/useRead'
 import { hrQueries } from '../queries'
 import { EmployeeFilePanel } from './EmployeeFilePanel'
 
@@ -26,8 +26,8 @@ type EmployeeFileDrawerProps = {
 /** A person's file beside the list, or in its place. */
 export function EmployeeFileDrawer(props: EmployeeFileDrawerProps) {
   const { personId, active, expanded, may } = props
-  const details = useQuery({ ...hrQueries.details(personId ?? 0), enabled: active && personId !== null })
-  const choices = useQuery({ ...hrQueries.lookups, enabled: active })
+  const details = useRead({ ...hrQueries.details(personId ?? 0), enabled: active && personId !== null })
+  const choices = useRead({ ...hrQueries.lookups, enabled: active })
   const { data } = details
   const lookups = choices.data
   // The file is shown with both.

@@ -1,16 +1,16 @@
-import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { permissions } from '../../../api/kestav/permissions'
 import { ConnectionStore } from '../../../state/connection'
 import { BusyButton } from '../../../ui/BusyButton'
 import { FailureNote } from '../../../ui/FailureNote'
+import { useRead } from '../../../ui/useRead'
 import { useWrite } from '../../../ui/useWrite'
 import { permissionQueries } from './queries'
 
 /** Ready-made roles that the company can take over. */
 export function RoleTemplates({ active }: { active: boolean }) {
   const online = ConnectionStore((s) => s.status === 'online')
-  const { data, error } = useQuery({ ...permissionQueries.templates, enabled: active })
+  const { data, error } = useRead({ ...permissionQueries.templates, enabled: active })
   const [ticked, setTicked] = useState<readonly string[]>([])
   const install = useWrite({
     send: permissions.installTemplates,

@@ -1,12 +1,13 @@
-import { useQuery } from '@tanstack/react-query'
 import { Plus, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { permissions, type Role } from '../../../api/kestav/permissions'
 import { ConnectionStore } from '../../../state/connection'
 import { ConfirmDialog } from '../../../ui/ConfirmDialog'
 import { EmptyState } from '../../../ui/EmptyState'
 import { FailureNote } from '../../../ui/FailureNote'
 import { IconButton } from '../../../ui/IconButton'
+import { useLeaveQuestion } from '../../../ui/useLeaveQuestion'
+import { useRead } from '../../../ui/useRead'
 import { useWrite } from '../../../ui/useWrite'
 import { permissionQueries } from './queries'
 import { RoleForm } from './RoleForm'
@@ -17,11 +18,13 @@ type Editing = { key: string; role: Role | null }
 
 export function RolesEditor({ active }: { active: boolean }) {
   const online = ConnectionStore((s) => s.status === 'online')
-  const { data, error } = useQuery({ ...permissionQueries.roles, enabled: active })
+  const { data, error } = useRead({ ...permissionQueries.roles, enabled: active })
   const [editing, setEditing] = useState<Editing | null>(null)
   const [deleting, setDeleting] = useState<Role | null>(null)
   const [showsTemplates, setShowsTemplates] = useState(false)
-  const open = (role: Role | null) => setEditing({ key: crypto.randomUUID(), role })
+  const editor = useRef<HTMLDivElement>(null)
+  const { leave, question } = useLeaveQuestion(editor)
+  const open = (role: Role | null) => leave(() => setEditing({ key: crypto.randomUUID(), role }))
   const remove = useWrite({
     send: permissions.deleteRole,
     success: () => 'حُذف الدور',
@@ -81,19 +84,21 @@ export function RolesEditor({ active }: { active: boolean }) {
           </div>
         )}
       </div>
-      <div>
+      <div ref={editor}>
         {editing ? (
           <RoleForm
             key={editing.key}
             role={editing.role}
             active={active}
             online={online}
-            onClose={() => setEditing((now) => (now === editing ? null : now))}
+            onCancel={() => leave(() => setEditing(null))}
+            onSaved={() => setEditing((now) => (now === editing ? null : now))}
           />
         ) : (
           <EmptyState title="اختر دوراً أو أنشئ دوراً جديداً" />
         )}
       </div>
+      {question}
       <ConfirmDialog
         open={deleting !== null}
         title="حذف دور"

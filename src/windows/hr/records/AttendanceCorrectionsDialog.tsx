@@ -1,10 +1,10 @@
-import { useQuery } from '@tanstack/react-query'
 import { ClockCheck } from 'lucide-react'
 import { useState } from 'react'
 import type { AttendanceCorrection } from '../../../api/kestav/hr'
 import { ConnectionStore } from '../../../state/connection'
 import { FailureNote } from '../../../ui/FailureNote'
 import { FormModal } from '../../../ui/FormModal'
+import { useRead } from '../../../ui/useRead'
 import type { HrActionDescriptor, OpenHrAction } from '../actions/hrAction'
 import { HrStatusPill } from '../HrStatusPill'
 import { formatHrTime } from '../hrTime'
@@ -28,7 +28,7 @@ type AttendanceCorrectionsDialogProps = { canDecide: boolean; onAction: OpenHrAc
 export function AttendanceCorrectionsDialog({ canDecide, onAction, onClose }: AttendanceCorrectionsDialogProps) {
   const online = ConnectionStore((s) => s.status === 'online')
   const [page, setPage] = useState(1)
-  const { data, error, isLoading, isPlaceholderData } = useQuery({ ...hrQueries.corrections(page), enabled: online })
+  const { data, error, isLoading, isPlaceholderData } = useRead({ ...hrQueries.corrections(page), enabled: online })
   return (
     <FormModal title="طلبات تصحيح الحضور" icon={ClockCheck} busy={false} firstFocus="close" onClose={onClose}>
       {!online && (

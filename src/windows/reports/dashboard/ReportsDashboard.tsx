@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { ChartColumn, ChartLine, Info } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { ReportSection } from '../../../../shared/reports'
@@ -7,6 +6,7 @@ import { useScope } from '../../../state/session'
 import { FailedState } from '../../../ui/FailedState'
 import { failureMessage } from '../../../ui/failures'
 import { SegmentedChoice } from '../../../ui/SegmentedChoice'
+import { useRead } from '../../../ui/useRead'
 import { SectionPanel } from '../blocks/SectionPanel'
 import { AreaChart } from '../charts/AreaChart'
 import { ChartLegend, GroupedBarChart } from '../charts/GroupedBarChart'
@@ -27,7 +27,7 @@ type ReportsDashboardProps = { filter: ReportFilter; active: boolean; onOpen: (s
 /** Where the company stands, with the way into each section. */
 export function ReportsDashboard({ filter, active, onOpen }: ReportsDashboardProps) {
   const [grain, setGrain] = useState('day')
-  const { data, error, isPlaceholderData, refetch } = useQuery({
+  const { data, error, isPlaceholderData, refetch } = useRead({
     ...dashboardQuery(useScope(), filter, grain),
     enabled: active,
   })

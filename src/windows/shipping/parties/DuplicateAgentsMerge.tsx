@@ -1,13 +1,13 @@
-import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { type DuplicateAgentGroup, shipping } from '../../../api/kestav/shipping'
 import { formatNumber } from '../../../format'
 import { ConfirmDialog } from '../../../ui/ConfirmDialog'
+import { useRead } from '../../../ui/useRead'
 import { useWrite } from '../../../ui/useWrite'
 
 /** Agents entered more than once; nothing shows while there are none. */
 export function DuplicateAgentsMerge({ active }: { active: boolean }) {
-  const { data = [] } = useQuery({
+  const { data = [] } = useRead({
     queryKey: ['shipping', 'agents', 'duplicates'],
     queryFn: async () => (await shipping.duplicateAgents()).rows,
     enabled: active,

@@ -25,6 +25,7 @@ import {
   type PlanTarget,
   REASON_LENGTH,
 } from './planSource'
+import { shortReason } from './scheduleRows'
 
 const WORDS = {
   debt: { title: 'تسجيل دين افتتاحي', save: 'تسجيل الدين وترحيله' },
@@ -219,6 +220,7 @@ const DivisionFields = ({ fields, change, isBusy, target }: FieldsProps & { targ
       required
       maxLength={REASON_LENGTH[target.kind]}
       disabled={isBusy}
+      error={shortReason(fields.reason)}
       value={fields.reason}
       onChange={(reason) => change({ reason })}
     />

@@ -1,6 +1,6 @@
-import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { customers, type InstalmentPlan } from '../../../../api/kestav/customers'
+import { useRead } from '../../../../ui/useRead'
 import { READ_ANEW } from '../queries'
 import { PlanBuilder } from './PlanBuilder'
 import { PlanLoading } from './PlanLoading'
@@ -26,7 +26,7 @@ type PlanBuilderLoaderProps = {
 }
 
 export function PlanBuilderLoader({ customerId, target, ...builder }: PlanBuilderLoaderProps) {
-  const read = useQuery({
+  const read = useRead({
     queryKey: ['customers', 'plan-builder', customerId, target],
     queryFn: () => readSource(customerId, target),
     refetchOnWindowFocus: false,

@@ -4,6 +4,7 @@ import { BusyButton } from '../../../../ui/BusyButton'
 import { FeatureExplainer } from '../../../../ui/FeatureExplainer'
 import type { FormWrite } from '../../../../ui/FormDialog'
 import { FormModal } from '../../../../ui/FormModal'
+import { isOutcomeOpen } from '../../../../ui/failures'
 import { useSubmitKey } from '../../../../ui/useSubmitKey'
 import { type UnsavedQuestion, useUnsavedQuestion } from '../../../../ui/useUnsavedQuestion'
 import { FormFailure } from '../../FinanceDrawer'
@@ -38,6 +39,8 @@ export function PlanDialog({ save, isReloading, isChanged, isReady, questions, .
   const online = ConnectionStore((s) => s.status === 'online')
   const unsaved = useUnsavedQuestion(isChanged)
   const isBusy = save.locked === true || isReloading
+  // Somebody may have lost the right to repeat it. The request stays among the saved ones.
+  const isStuck = save.isFrozen && !save.isPending && !isOutcomeOpen(save.error)
   const canSave = online && !save.isPending && !isReloading && (isReady || save.isFrozen)
   const submit = () => canSave && props.onSubmit()
   useSubmitKey(submit)
@@ -50,8 +53,8 @@ export function PlanDialog({ save, isReloading, isChanged, isReady, questions, .
         actions={<FeatureExplainer {...props.explainer} />}
         closeLabel={props.closeLabel}
         firstFocus="close"
-        busy={isBusy}
-        onClose={() => unsaved.before(questions.close, props.onClose)}
+        busy={isBusy && !isStuck}
+        onClose={() => (isStuck ? props.onClose() : unsaved.before(questions.close, props.onClose))}
         footer={
           <>
             <span className="k-faint k-grow text-xs">{online ? 'Ctrl+Enter للحفظ' : 'يلزم الاتصال لحفظ الأقساط.'}</span>

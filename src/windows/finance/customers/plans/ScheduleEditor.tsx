@@ -21,6 +21,7 @@ import {
   rowsTotal,
   type ScheduleRow,
   scheduleRows,
+  shortReason,
 } from './scheduleRows'
 
 type ScheduleEditorProps = {
@@ -65,7 +66,7 @@ export function ScheduleEditor({ loaded, onDivide, ...props }: ScheduleEditorPro
       closeLabel="إغلاق الجدولة"
       save={save}
       isChanged={isChanged}
-      isReady={reason.trim().length >= 3 && isScheduleValid(plan, rows)}
+      isReady={reason !== '' && !shortReason(reason) && isScheduleValid(plan, rows)}
       saveLabel="حفظ الجدولة"
       reloadLabel="تحميل أحدث جدول"
       questions={{
@@ -116,6 +117,7 @@ export function ScheduleEditor({ loaded, onDivide, ...props }: ScheduleEditorPro
             rows={2}
             maxLength={500}
             disabled={isBusy}
+            error={shortReason(reason)}
             value={reason}
             onChange={setReason}
           />

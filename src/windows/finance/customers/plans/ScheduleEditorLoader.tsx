@@ -1,6 +1,6 @@
-import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { InstalmentPlan } from '../../../../api/kestav/customers'
+import { useRead } from '../../../../ui/useRead'
 import { planQuery } from '../queries'
 import { PlanBuilderLoader } from './PlanBuilderLoader'
 import { PlanLoading } from './PlanLoading'
@@ -10,7 +10,7 @@ import { useReload } from './useReload'
 type ScheduleEditorLoaderProps = { customerId: number; planId: number; onClose: () => void }
 
 export function ScheduleEditorLoader({ customerId, planId, onClose }: ScheduleEditorLoaderProps) {
-  const read = useQuery(planQuery(customerId, planId))
+  const read = useRead(planQuery(customerId, planId))
   /**
    * What the editor works on. A newer plan that is read in the background must not slip under the rows typed for this
    * one: its revision would let them overwrite a payment.

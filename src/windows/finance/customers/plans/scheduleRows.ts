@@ -5,6 +5,10 @@ export type ScheduleRow = RescheduleRequest['installments'][number]
 export const scheduleRows = ({ installments }: InstalmentPlan): ScheduleRow[] =>
   installments.map(({ id, date, total }) => ({ id, date, total }))
 
+/** What the server would refuse, once something is there. */
+export const shortReason = (reason: string): string | null =>
+  reason && reason.trim().length < 3 ? 'اكتب 3 أحرف على الأقل.' : null
+
 export const isPaidInFull = ({ paid, total }: Instalment): boolean => paid === total
 
 export const rowsTotal = (rows: readonly ScheduleRow[]): number => rows.reduce((sum, { total }) => sum + total, 0)

@@ -1,6 +1,6 @@
-import { useQuery } from '@tanstack/react-query'
 import { customers } from '../../../../api/kestav/customers'
 import { SessionStore, sessionFingerprint } from '../../../../state/session'
+import { useRead } from '../../../../ui/useRead'
 import { OwnCommandsStore } from '../useCustomerCommand'
 
 const POLL_MS = 5_000
@@ -9,7 +9,7 @@ const POLL_MS = 5_000
 export function useSavedRequests(active: boolean) {
   const identity = SessionStore((s) => sessionFingerprint(s.session))
   const own = OwnCommandsStore((s) => s.keys)
-  const read = useQuery({
+  const read = useRead({
     queryKey: ['customer-recovery', identity],
     queryFn: customers.savedCommands,
     enabled: active,

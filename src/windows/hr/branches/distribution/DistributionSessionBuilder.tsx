@@ -1,6 +1,5 @@
-import { useQuery } from '@tanstack/react-query'
 import { Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { branches, type DistributionItemInput } from '../../../../api/kestav/branches'
 import { branchesMetaQuery } from '../../../../navigation/branchesMeta'
 import { BusyButton } from '../../../../ui/BusyButton'
@@ -12,6 +11,8 @@ import { PanelCard } from '../../../../ui/PanelCard'
 import { SelectField } from '../../../../ui/SelectField'
 import { Sentence } from '../../../../ui/Sentence'
 import { useCommand } from '../../../../ui/useCommand'
+import { useLeaveQuestion } from '../../../../ui/useLeaveQuestion'
+import { useRead } from '../../../../ui/useRead'
 import { accountOptions } from '../accountOptions'
 import { branchQueries } from '../queries'
 import { typedNumber } from '../typedNumber'
@@ -45,8 +46,10 @@ export function DistributionSessionBuilder({ active, online, onClose, onSaved }:
     onSaved: ({ session }) => onSaved(session.id),
     refreshes: ['branches'],
   })
+  const place = useRef<HTMLDivElement>(null)
+  const { leave, question } = useLeaveQuestion(place)
   return (
-    <div className="branch-sheet" data-draft-scope>
+    <div ref={place} className="branch-sheet" data-draft-scope data-unsaved-work={items.length > 0 ? '' : undefined}>
       {/* What is added while the session is being saved would be lost. */}
       <fieldset className="contents" disabled={save.locked}>
         <input
@@ -87,11 +90,12 @@ export function DistributionSessionBuilder({ active, online, onClose, onSaved }:
           >
             حفظ ومعاينة
           </BusyButton>
-          <button type="button" className="k-btn" onClick={onClose}>
+          <button type="button" className="k-btn" onClick={() => leave(onClose)}>
             إلغاء
           </button>
         </div>
       </fieldset>
+      {question}
     </div>
   )
 }
@@ -103,7 +107,7 @@ const AddButton = ({ disabled, onClick }: { disabled: boolean; onClick: () => vo
 )
 
 function CashItemPicker({ active, onAdd }: PickerProps) {
-  const { data: meta, error } = useQuery({ ...branchQueries.cashMeta, enabled: active })
+  const { data: meta, error } = useRead({ ...branchQueries.cashMeta, enabled: active })
   const [fromId, setFromId] = useState<number | null>(null)
   const [toId, setToId] = useState<number | null>(null)
   const [text, setText] = useState('')
@@ -151,8 +155,8 @@ function CashItemPicker({ active, onAdd }: PickerProps) {
 }
 
 function StaffItemPicker({ active, onAdd }: PickerProps) {
-  const { data: people, error } = useQuery({ ...branchQueries.people, enabled: active })
-  const { data: meta } = useQuery({ ...branchesMetaQuery, enabled: active })
+  const { data: people, error } = useRead({ ...branchQueries.people, enabled: active })
+  const { data: meta, error: metaError } = useRead({ ...branchesMetaQuery, enabled: active })
   const [employeeId, setEmployeeId] = useState<number | null>(null)
   const [branchId, setBranchId] = useState<number | null>(null)
   const [mode, setMode] = useState<'extra' | 'move'>('extra')
@@ -160,7 +164,7 @@ function StaffItemPicker({ active, onAdd }: PickerProps) {
   const branch = meta?.scope.branches.find(({ id }) => id === branchId)
   return (
     <PanelCard title="موظفون">
-      <FailureNote error={error} />
+      <FailureNote error={error ?? metaError} />
       <div className="branch-picker">
         <SelectField
           aria-label="الموظف"

@@ -1,9 +1,9 @@
-import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { ConnectionStore } from '../../../../state/connection'
 import { FailureNote } from '../../../../ui/FailureNote'
 import { PanelCard } from '../../../../ui/PanelCard'
+import { useRead } from '../../../../ui/useRead'
 import { DistributionStatusLabels } from '../branchWords'
 import { branchQueries } from '../queries'
 import { DistributionSessionBuilder } from './DistributionSessionBuilder'
@@ -12,7 +12,7 @@ import { DistributionSessionDetails } from './DistributionSessionDetails'
 /** The sessions that fill new branches with goods, money and people in one go. */
 export function DistributionSessions({ active }: { active: boolean }) {
   const online = ConnectionStore((s) => s.status === 'online')
-  const list = useQuery({ ...branchQueries.distributions, enabled: active })
+  const list = useRead({ ...branchQueries.distributions, enabled: active })
   const [selectedId, setSelectedId] = useState<number | null>(null)
   const [building, setBuilding] = useState(false)
 

@@ -1,12 +1,12 @@
-import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { DistributionItemInput } from '../../../../api/kestav/branches'
 import { formatNumber } from '../../../../format'
 import { branchesMetaQuery } from '../../../../navigation/branchesMeta'
-import { failureMessage } from '../../../../ui/failures'
+import { FailureNote } from '../../../../ui/FailureNote'
 import { forgetScans } from '../../../../ui/forgetScans'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { SelectField } from '../../../../ui/SelectField'
+import { useRead } from '../../../../ui/useRead'
 import { branchQueries } from '../queries'
 import { typedNumber } from '../typedNumber'
 
@@ -14,18 +14,19 @@ type StockItemPickerProps = { active: boolean; onAdd: (item: DistributionItemInp
 
 /** Goods that a branch is to send to another. */
 export function StockItemPicker({ active, onAdd }: StockItemPickerProps) {
-  const { data: meta } = useQuery({ ...branchesMetaQuery, enabled: active })
+  const { data: meta, error } = useRead({ ...branchesMetaQuery, enabled: active })
   const [fromId, setFromId] = useState<number | null>(null)
   const [toId, setToId] = useState<number | null>(null)
   const [search, setSearch] = useState('')
   /** By branch, product and colour. */
   const [quantities, setQuantities] = useState<Record<string, string>>({})
-  const stock = useQuery({ ...branchQueries.stock(fromId ?? 0, search), enabled: active && fromId !== null })
+  const stock = useRead({ ...branchQueries.stock(fromId ?? 0, search), enabled: active && fromId !== null })
 
   const places = (meta?.scope.branches ?? []).map(({ id, name }) => ({ value: id, label: name }))
   const to = toId === fromId || !places.some(({ value }) => value === toId) ? null : toId
   return (
     <PanelCard title="مخزون">
+      {!meta && <FailureNote error={error} />}
       <div className="branch-picker">
         <SelectField
           aria-label="الفرع المصدر"
@@ -49,7 +50,7 @@ export function StockItemPicker({ active, onAdd }: StockItemPickerProps) {
           onChange={(event) => setSearch(event.target.value)}
         />
       </div>
-      {fromId !== null && stock.error && <p className="k-bad">{failureMessage(stock.error)}</p>}
+      {fromId !== null && <FailureNote error={stock.error} />}
       {fromId !== null &&
         stock.data?.items.map(({ product_id, variant_name, name, available }) => {
           const key = `${fromId} ${product_id} ${variant_name}`
