@@ -85,7 +85,7 @@ export const replaceFile = (
 /** Nothing when there is no such file; any other failure is the caller's to report. */
 export async function readIfPresent(file: string): Promise<Buffer | null> {
   try {
-    return await readFile(file)
+    return await patiently(() => readFile(file))
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
     throw error

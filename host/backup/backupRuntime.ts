@@ -3,11 +3,11 @@ import { readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { atomicWrite, atomicWriteParts } from '../../platform/atomicWrite'
 import { baghdadToday } from '../../shared/baghdadTime'
-import { sessionEnvelopeSchema, sessionSchema } from '../../shared/session'
+import { sessionEnvelopeSchema } from '../../shared/session'
 import { SESSION_PATH } from '../offline/offlineContext'
 import { OfflineEngine } from '../offline/offlineEngine'
 import { activateOfflineSlot, getOfflineEngine, getOfflineStore } from '../offline/offlineRuntime'
-import { leftBehindByRestore } from '../offline/pendingWork'
+import { leftBehindByRestore, ownerOf } from '../offline/pendingWork'
 import { sendKestavNetworkRequest } from '../server/kestavHttp'
 import { OfflineDatabase } from '../store/offlineDatabase'
 import { getServerUrl } from '../system/config'
@@ -115,14 +115,6 @@ async function restoreIntoNewSlot(profile: PortableProfile, server: string): Pro
   } finally {
     key.fill(0)
   }
-}
-
-/** Only there can the user see and finish what waits. */
-function ownerOf(store: OfflineDatabase, scope = ''): string {
-  const row = store.one<{ session: string }>('SELECT session FROM contexts WHERE id = ?', [scope])
-  const session = row && sessionSchema.safeParse(JSON.parse(row.session)).data
-  if (!session) return 'حساباً آخر'
-  return session.branch ? `${session.user.name} في ${session.branch.name}` : session.user.name
 }
 
 async function fillStore(store: OfflineDatabase, profile: PortableProfile, server: string): Promise<void> {

@@ -47,7 +47,7 @@ export const offline: Handlers['offline'] = {
   },
   async synchronize() {
     const engine = await offlineEngine()
-    await engine.synchronize()
+    await engine.synchronize({ everything: true })
     return engine.reconcileRestoredQuota()
   },
   async retry(argument) {

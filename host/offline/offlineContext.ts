@@ -44,6 +44,7 @@ export function rightsOf({ user, permissions, roles, hr_scope_revision }: Sessio
 
 export const SESSION_PATH = '/api/v1/desktop/auth/session'
 export const SIGN_IN_PATH = '/api/v1/desktop/auth/login'
+export const SIGN_OUT_PATH = '/api/v1/desktop/auth/logout'
 
 /** The server says that nobody is signed in, or that the password must be changed first. */
 export const endsSession = (response: KestavResponse): boolean =>
@@ -57,6 +58,8 @@ export const isConnectivityFailure = (response: KestavResponse): boolean =>
 export const isHttpFailure = (response: KestavResponse, ...statuses: number[]): boolean =>
   !response.ok && response.failure === 'http' && statuses.includes(response.status ?? 0)
 
+/** Says nothing of what was sent: it can go out again once its user has signed in. */
+export const wantsSignIn = (response: KestavResponse): boolean => endsSession(response) || isHttpFailure(response, 401)
+
 /** Nobody may go on offline with what this user was shown. */
-export const endsAccess = (response: KestavResponse): boolean =>
-  endsSession(response) || isHttpFailure(response, 401, 403)
+export const endsAccess = (response: KestavResponse): boolean => wantsSignIn(response) || isHttpFailure(response, 403)

@@ -7,16 +7,15 @@ const PERIOD_MS = 15_000
 /** Sends what was saved offline, for as long as the host runs. Failures show in the offline status. */
 export function startSynchronisation(work: Work, isPaused: () => boolean): () => void {
   const timer = setInterval(() => {
-    if (!work.restoring && !isPaused()) void synchronizeOnce(work).catch(recordOfflineIssue)
+    if (!work.restoring && !isPaused()) void synchronizeOnce().catch(recordOfflineIssue)
   }, PERIOD_MS)
   timer.unref()
   return () => clearInterval(timer)
 }
 
-async function synchronizeOnce(work: Work): Promise<void> {
+/** Only what it sends keeps the application from closing, not its waiting for a server that is away. */
+async function synchronizeOnce(): Promise<void> {
   const engine = await getOfflineEngine(sendKestavNetworkRequest)
-  await work.count(async () => {
-    await engine.synchronize()
-    await engine.reconcileRestoredQuota()
-  })
+  await engine.synchronize()
+  await engine.reconcileRestoredQuota()
 }

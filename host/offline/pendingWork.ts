@@ -1,8 +1,28 @@
+import { sessionSchema } from '../../shared/session'
 import type { OfflineDatabase } from '../store/offlineDatabase'
 import { journalScopes } from './journals/journalScopes'
 import { IS_REFUSED } from './journals/refusedCommands'
 
 const exists = (store: OfflineDatabase, sql: string, params: string[]): boolean => store.one(sql, params) !== undefined
+
+/** Only there can the user see and finish what waits. */
+export function ownerOf(store: OfflineDatabase, scope = ''): string {
+  const row = store.one<{ session: string }>('SELECT session FROM contexts WHERE id = ?', [scope])
+  const session = row && sessionSchema.safeParse(JSON.parse(row.session)).data
+  if (!session) return 'حساباً آخر'
+  return session.branch ? `${session.user.name} في ${session.branch.name}` : session.user.name
+}
+
+/** Whose sales and drafts wait on this device besides those of the scope: nobody else can send them. */
+export function otherWaiting(store: OfflineDatabase, scope: string): string | null {
+  const other = store.one<{ scope: string; count: number }>(
+    `SELECT scope, count(*) AS count FROM operations
+     WHERE status NOT IN ('done', 'cancelled') AND scope <> ? GROUP BY scope ORDER BY min(created) LIMIT 1`,
+    [scope],
+  )
+  if (!other) return null
+  return `على هذا الجهاز عمليات لم تكتمل (${other.count}) تخص ${ownerOf(store, other.scope)}؛ تُرسل بعد الدخول بهذا الحساب والفرع.`
+}
 
 /** The device has asked for stock or for its return, and the outcome is open. */
 export const isStockRequestOpen = (store: OfflineDatabase, scope: string): boolean =>

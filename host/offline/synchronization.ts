@@ -1,14 +1,18 @@
+import { posSaleSchema, supplierDraftSchema } from '../../shared/offline'
 import { type Session, sessionEnvelopeSchema } from '../../shared/session'
 import { checked } from '../basics/checked'
 import { sendHrCommand } from './hr/hrCommands'
+import { hrOperationSchema } from './hr/hrOperations'
 import type { LocalDevice, SyncRun } from './localDevice'
 import { contextIdentity, endsSession, isHttpFailure, SESSION_PATH } from './offlineContext'
-import { sendFinanceDraft } from './queue/financeDrafts'
-import { findOperation, type LocalOperation, type NextStep } from './queue/localOperations'
+import { financeDraftSchema, sendFinanceDraft } from './queue/financeDrafts'
+import { findOperation, type LocalOperation, type NextStep, settle } from './queue/localOperations'
 import { sendSale } from './queue/offlineSales'
 
 /** Of each line. */
 const MOST_AT_ONCE = 100
+/** Some minutes. */
+const RUNS_AT_REST = 20
 
 type Waiting = { id: string; line: 'requests' | 'sales' }
 
@@ -18,7 +22,7 @@ export async function flush(device: LocalDevice): Promise<void> {
   await store.settled()
   const scope = device.context()?.id
   if (!scope) return
-  const waiting = store.all<Waiting>(
+  const queued = store.all<Waiting>(
     `SELECT id, line FROM (
        SELECT *, row_number() OVER (PARTITION BY line ORDER BY created, number) AS place FROM (
          SELECT id, created, rowid AS number, iif(payload ->> 'kind' IN ('hr', 'finance'), 'requests', 'sales') AS line
@@ -26,8 +30,18 @@ export async function flush(device: LocalDevice): Promise<void> {
      WHERE place <= ${MOST_AT_ONCE} ORDER BY created, number`,
     [scope],
   )
+  const waiting = queued.filter(({ id }) => !isResting(device, id))
   const session = waiting.length ? await confirmSession(device, scope) : null
   if (session) await sendAll({ device, scope, session }, waiting)
+}
+
+/** A request that ran out of time would do so again, at the others' cost. */
+function isResting({ resting }: LocalDevice, id: string): boolean {
+  const runs = resting.get(id)
+  if (runs === undefined) return false
+  if (runs > 1) resting.set(id, runs - 1)
+  else resting.delete(id)
+  return true
 }
 
 /** The session for which the operations were saved, or null when the server no longer knows it or cannot be reached. */
@@ -54,14 +68,17 @@ async function confirmSession(device: LocalDevice, scope: string): Promise<Sessi
 async function sendAll(run: SyncRun, waiting: Waiting[]): Promise<void> {
   const held = new Set<Waiting['line']>()
   for (const { id, line } of waiting) {
-    if (run.device.context()?.id !== run.scope) return
+    if (run.device.context()?.id !== run.scope || run.device.isChangingBranch) return
     if (held.has(line)) continue
     const operation = await claim(run, id)
     // The disk may have taken its time, and another user may have come.
     if (run.device.context()?.id !== run.scope) return
     const next = operation && (await send(run, operation))
     if (next === 'stop') return
-    if (next === 'hold its line') held.add(line)
+    if (next !== 'hold its line') continue
+    held.add(line)
+    // Sales keep their order; among the requests the others go first next time.
+    if (line === 'requests') run.device.resting.set(id, RUNS_AT_REST)
   }
 }
 
@@ -77,15 +94,21 @@ function claim({ device, scope }: SyncRun, id: string): Promise<LocalOperation |
   })
 }
 
-function send(run: SyncRun, operation: LocalOperation): Promise<NextStep> {
-  switch (JSON.parse(operation.payload).kind) {
-    case 'finance':
-      return sendFinanceDraft(run, operation)
-    case 'hr':
-      return sendHrCommand(run, operation)
-    default:
-      return sendSale(run, operation)
-  }
+const KINDS = {
+  finance: { schema: financeDraftSchema, send: sendFinanceDraft },
+  hr: { schema: hrOperationSchema, send: sendHrCommand },
+  pos: { schema: posSaleSchema, send: sendSale },
+  supplier: { schema: supplierDraftSchema, send: sendSale },
+}
+
+async function send(run: SyncRun, operation: LocalOperation): Promise<NextStep> {
+  const payload = JSON.parse(operation.payload)
+  const { schema, send } = KINDS[payload.kind as keyof typeof KINDS] ?? KINDS.supplier
+  if (schema.safeParse(payload).success) return send(run, operation)
+  // Saved by another version of the application, say: it must not hold up the others.
+  const error = 'تعذّرت قراءة بيانات العملية المحفوظة؛ راجعها قبل إعادة المزامنة.'
+  await settle(run.device.store, operation.id, { status: 'conflict', error })
+  return 'go on'
 }
 
 /** The user has looked into a refused operation: it waits to be sent again. */

@@ -14,6 +14,7 @@ CREATE TABLE IF NOT EXISTS operations (
   created INTEGER NOT NULL, status TEXT NOT NULL, error TEXT, invoice TEXT
 );
 CREATE INDEX IF NOT EXISTS operations_scope ON operations (scope, created);
+CREATE INDEX IF NOT EXISTS operations_open ON operations (scope, status) WHERE status NOT IN ('done', 'cancelled');
 
 CREATE TABLE IF NOT EXISTS snapshots (
   scope TEXT NOT NULL, id TEXT NOT NULL, manifest TEXT, state TEXT NOT NULL, error TEXT,

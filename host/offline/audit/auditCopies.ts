@@ -20,6 +20,9 @@ type LocalHistoryEntry = {
   detail: string
 }
 
+/** Of which lines were fetched last. */
+const MOST_SESSIONS = 10
+
 /** The ticket's time once it has been used: no longer good for a count. */
 const USED_UP = new Date(0).toISOString()
 
@@ -85,6 +88,7 @@ export class AuditCopies {
       JSON.stringify(snapshot),
       this.rights,
     ])
+    this.dropOld()
     for (const { line, ticket, version, issued_at, expected_quantity = null } of records) {
       this.store.run('INSERT OR REPLACE INTO audit_records VALUES (?, ?, ?, ?, ?, ?, ?, ?)', [
         this.scope,
@@ -96,6 +100,22 @@ export class AuditCopies {
         issued_at,
         this.rights,
       ])
+    }
+  }
+
+  /** Lines take room, and a stocktaking that is over is not opened here again. */
+  private dropOld(): void {
+    this.store.run(
+      `DELETE FROM audit_sessions WHERE scope = ?
+         AND rowid NOT IN (SELECT rowid FROM audit_sessions WHERE scope = ? ORDER BY rowid DESC LIMIT ${MOST_SESSIONS})
+         AND id NOT IN (SELECT coalesce(session_id, 0) FROM audit_commands WHERE scope = ?)`,
+      [this.scope, this.scope, this.scope],
+    )
+    for (const table of ['audit_records', 'audit_local_history']) {
+      this.store.run(
+        `DELETE FROM ${table} WHERE scope = ? AND session_id NOT IN (SELECT id FROM audit_sessions WHERE scope = ?)`,
+        [this.scope, this.scope],
+      )
     }
   }
 

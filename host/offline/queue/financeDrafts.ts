@@ -45,10 +45,9 @@ export async function financeCommand(
   const key = command.data.idempotency_key
   if (device.offline && !unanswered.has(key)) return keepOffline(device, context, request, command.data)
 
-  const response = await sender(request)
+  const response = await device.ask(request, sender)
   unanswered.delete(key)
   if (!isConnectivityFailure(response)) return response
-  device.offline = true
   // The server may have the voucher: nothing that can't be kept here may be called refused, or a second one is made.
   const kept = await keepOffline(device, context, request, command.data).catch((error) => {
     if (error instanceof Refusal) return response

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { KestavResponse, KestavSuccess } from '../../../shared/ipc'
+import type { KestavFailure, KestavSuccess } from '../../../shared/ipc'
 import type { PosSale, StockStatus, SupplierDraft } from '../../../shared/offline'
 import type { ReserveStockItem } from '../../../shared/stock'
 import { checked } from '../../basics/checked'
@@ -159,7 +159,7 @@ export class OfflineStock {
       const pending = this.pending(context.id)
       if (kind === 'resume') {
         if (!pending) throw new Refusal('لا يوجد طلب حصة معلّق.')
-        await this.send(context, pending)
+        await this.send(context, pending, true)
       } else if (pending) {
         throw new Refusal('أكمل طلب الحصة السابق من إعدادات الأوفلاين أولاً.')
       } else if (kind === 'reserve') {
@@ -223,7 +223,11 @@ export class OfflineStock {
     return { kind, payload }
   }
 
-  private async send(context: OfflineContext, { kind, payload }: { kind: Kind; payload: string }): Promise<void> {
+  private async send(
+    context: OfflineContext,
+    { kind, payload }: { kind: Kind; payload: string },
+    isRepeat = false,
+  ): Promise<void> {
     const body = checked(requestSchema, JSON.parse(payload))
     try {
       this.assertScope(context)
@@ -233,12 +237,14 @@ export class OfflineStock {
         body: JSON.parse(payload),
         timeoutMs: 30_000,
       })
+      if (!response.ok) throw refusalOf(response, isRepeat)
       this.assertScope(context)
       const apply = kind === 'reserve' ? this.grant(response, body, context) : this.giveBack(response, body, context)
       await this.store.write(() => {
         this.assertScope(context)
         apply()
         this.store.run("UPDATE stock_requests SET state = 'done', error = NULL WHERE id = ?", [body.id])
+        this.store.run('DELETE FROM stock_requests WHERE scope = ? AND id <> ?', [context.id, body.id])
       })
     } catch (error) {
       // Refused for good, it makes room for another one. What was to be returned is frozen until the server's view is in.
@@ -255,8 +261,7 @@ export class OfflineStock {
   }
 
   /** Gives what puts the granted stock into the store. */
-  private grant(response: KestavResponse, { id, device_id, items = [] }: StockRequest, context: OfflineContext) {
-    expectSuccess(response)
+  private grant(response: KestavSuccess, { id, device_id, items = [] }: StockRequest, context: OfflineContext) {
     const grant = checked(grantSchema, response.data)
     const { user, branch } = context.session
     if (
@@ -270,6 +275,11 @@ export class OfflineStock {
     if (!isExactly(grant, items)) throw new Error('أصناف أو كميات الحصة المستلمة غير مطابقة لطلب الحجز.')
     return () => {
       for (const { id, product_id, name, variant_color, quantity } of grant.allocations) {
+        // Of each product one row stays for the receipts, which take its name from there.
+        this.store.run(
+          `DELETE FROM device_stock WHERE scope = ? AND product_id = ? AND color = ? AND quantity <= used + returned`,
+          [context.id, product_id, variant_color],
+        )
         this.store.run('INSERT OR IGNORE INTO device_stock VALUES (?, ?, ?, ?, ?, ?, ?, 0, 0, 0)', [
           id,
           context.id,
@@ -283,8 +293,7 @@ export class OfflineStock {
     }
   }
 
-  private giveBack(response: KestavResponse, { id, parts = [] }: StockRequest, context: OfflineContext) {
-    expectSuccess(response)
+  private giveBack(response: KestavSuccess, { id, parts = [] }: StockRequest, context: OfflineContext) {
     if (checked(returnSchema, response.data).id !== id) throw new Error('معرّف إعادة الحصة غير مطابق.')
     return () => {
       for (const { id, qty } of parts) {
@@ -307,10 +316,9 @@ export class OfflineStock {
 const NO_ANSWER = 'تعذّر الاتصال؛ طلب الحصة محفوظ. استأنفه بنفس المعرّف من الإعدادات.'
 class StockRefusal extends Error {}
 
-function expectSuccess(response: KestavResponse): asserts response is KestavSuccess {
-  if (response.ok) return
+function refusalOf(response: KestavFailure, isRepeat: boolean): Error {
   const problem = refusalText(response) ?? NO_ANSWER
-  throw isFinalRefusal(response, true) ? new StockRefusal(problem) : new Error(problem)
+  return isFinalRefusal(response, isRepeat) ? new StockRefusal(problem) : new Error(problem)
 }
 
 const maySell = ({ session }: OfflineContext) =>
