@@ -17,7 +17,7 @@ import { openSecrets } from './secrets'
 import { createServerSession, isWrite } from './serverSession'
 import { claimFolder } from './singleInstance'
 import { launchDetached, loginItem, openInSystemBrowser } from './systemServices'
-import type { Desktop, DesktopOptions, Dialogs, Secrets, StartDesktop } from './types'
+import type { Desktop, DesktopOptions, Dialogs, Secrets, ServerSession, StartDesktop } from './types'
 import { withinTime } from './withinTime'
 
 const CLEAR_MS = 2_000
@@ -45,7 +45,7 @@ export const startDesktop: StartDesktop = async (options) => {
       },
       isOver: release,
     }
-    const desktop = await openDesktop(options, browser, await (kept ?? openKept(userData)), end)
+    const desktop = await openDesktop(options, browser, kept ?? openKept(userData), end)
     comeForward = () => {
       void desktop.main.comeForward().catch(() => {})
       return true
@@ -60,8 +60,10 @@ export const startDesktop: StartDesktop = async (options) => {
 
 type Ending = { begins: () => void; isOver: () => void }
 
+type Kept = { secrets: Secrets; cookies: Cookies }
+
 /** What a former start has left for this one. */
-async function openKept(userData: string): Promise<{ secrets: Secrets; cookies: Cookies }> {
+async function openKept(userData: string): Promise<Kept> {
   // Cookies need a list of all the world's domains, which loads while the browser starts.
   const [secrets, { openCookies }] = await Promise.all([openSecrets(userData), import('./cookies')])
   return { secrets, cookies: await openCookies(join(userData, 'session'), secrets) }
@@ -70,14 +72,15 @@ async function openKept(userData: string): Promise<{ secrets: Secrets; cookies: 
 async function openDesktop(
   options: DesktopOptions,
   browser: BrowserProcess,
-  { secrets, cookies }: Awaited<ReturnType<typeof openKept>>,
+  kept: Promise<Kept>,
   onEnd: Ending,
 ): Promise<Desktop> {
   const { userData, headless, title } = options
   const [answerFile, icon] = await Promise.all([pageFiles(options.pageRoot), readFile(options.icon)])
   const documents = createDocuments(icon)
   const foreignWrites = new Set<string>()
-  const session = createServerSession(cookies, () => foreignWrites.size)
+  /** Not there yet while the window opens: only pages that are opened from it write. */
+  let session: ServerSession | undefined
 
   const answer: Answering = async ({ url, method, page }) => {
     if (url.href === INSTALL_URL) return { type: 'text/html', data: INSTALL_PAGE }
@@ -87,7 +90,7 @@ async function openDesktop(
       const image = page?.id === main.page.id ? await options.media(url) : null
       return image ?? { status: 404, type: 'text/plain', data: '' }
     }
-    return isWrite(method) && !session.mayWrite() ? 'refuse' : null
+    return isWrite(method) && session?.mayWrite() === false ? 'refuse' : null
   }
   const pageOrigin = options.devPage ? new URL(options.devPage).origin : PAGE_ORIGIN
   const pages = await managePages(browser, answer, options)
@@ -100,6 +103,9 @@ async function openDesktop(
       return isAllowed
     },
   })
+  const { secrets, cookies } = await kept
+  const toServer = createServerSession(cookies, () => foreignWrites.size)
+  session = toServer
   // The window goes first, and its page takes longer to load than this.
   await Promise.all([
     refusePermissions(browser, pageOrigin),
@@ -125,12 +131,12 @@ async function openDesktop(
   }
   const desktop: Desktop = {
     main,
-    session,
+    session: toServer,
     secrets,
     dialogs: options.preparedAnswers ? preparedDialogs(options.preparedAnswers, dialogs) : dialogs,
     allowMedia: async () => false,
     openChild,
-    renderPdf: pdfRenderer(join(userData, 'reports'), cookies, () => session.mayWrite()),
+    renderPdf: pdfRenderer(join(userData, 'reports'), cookies, () => toServer.mayWrite()),
     openInSystemBrowser,
     launchDetached,
     startsAtLogin: login.read,
