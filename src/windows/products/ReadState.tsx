@@ -1,10 +1,9 @@
 import type { UseQueryResult } from '@tanstack/react-query'
 import { FailureNote } from '../../ui/FailureNote'
-import { useLastFailure } from '../../ui/useLastFailure'
 
 /** In a list's place until it has been read: that it is on its way, or why it could not be read. */
 export function ReadState({ read }: { read: UseQueryResult<unknown> }) {
-  const failure = useLastFailure(read)
+  const failure = read.error
   return failure ? (
     <FailureNote error={failure} className="my-1.5 flex-none">
       <button type="button" className="k-btn sm" disabled={read.isFetching} onClick={() => void read.refetch()}>

@@ -20,7 +20,11 @@ export const productColumns = (serverUrl: string | null): TableColumn<ProductRow
     id: 'name',
     header: 'اسم المنتج',
     width: '20%',
-    cell: ({ name }) => <span className="two text-ink text-sm">{name}</span>,
+    cell: ({ name }) => (
+      <span className="two text-ink text-sm" title={name}>
+        {name}
+      </span>
+    ),
   },
   {
     id: 'image',
@@ -30,16 +34,16 @@ export const productColumns = (serverUrl: string | null): TableColumn<ProductRow
     minTableWidth: 980,
     cell: ({ image_url }) => <ProductThumbnail src={mediaUrl(image_url, serverUrl)} size={34} />,
   },
-  { id: 'category', header: 'الفئة', width: '10%', cell: ({ category }) => category || '—' },
+  { id: 'category', header: 'الفئة', width: '10%', minTableWidth: 740, cell: ({ category }) => category || '—' },
   { id: 'brand', header: 'الماركة', width: '8%', minTableWidth: 1150, cell: ({ brand }) => brand || '—' },
   {
     id: 'buy',
     header: 'سعر الشراء',
-    width: '112px',
+    width: '146px',
     minTableWidth: 1100,
     cell: ({ buy_price }) => <Money amount={buy_price} />,
   },
-  { id: 'sale', header: 'سعر البيع', width: '112px', cell: ({ sale_price }) => <Money amount={sale_price} /> },
+  { id: 'sale', header: 'سعر البيع', width: '146px', cell: ({ sale_price }) => <Money amount={sale_price} /> },
   {
     id: 'qty',
     header: 'الكمية المتوفرة',

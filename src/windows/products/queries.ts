@@ -1,4 +1,4 @@
-import { queryOptions } from '@tanstack/react-query'
+import { queryOptions, skipToken } from '@tanstack/react-query'
 import { type ProductListRequest, products } from '../../api/kestav/products'
 
 export const productListQuery = (request: ProductListRequest) =>
@@ -8,8 +8,7 @@ export const productListQuery = (request: ProductListRequest) =>
 export const productDetailsQuery = (id: number | null) =>
   queryOptions({
     queryKey: ['products', 'details', id ?? 0],
-    queryFn: () => products.details(id as number),
-    enabled: id !== null,
+    queryFn: id === null ? skipToken : () => products.details(id),
     placeholderData: undefined,
   })
 

@@ -8,14 +8,28 @@ import { PurchaseStatusChips } from './purchaseWords'
 
 export const purchaseColumns: TableColumn<PurchaseRow>[] = [
   { id: 'number', header: 'رقم طلب الشراء', width: '124px', cell: ({ invoice_no }) => <b>{invoice_no}</b> },
-  { id: 'supplier', header: 'المورد', cell: ({ supplier }) => supplier || '—' },
+  {
+    id: 'supplier',
+    header: 'المورد',
+    cell: ({ supplier }) => (
+      <span className="two text-ink text-sm" title={supplier ?? undefined}>
+        {supplier || '—'}
+      </span>
+    ),
+  },
   {
     id: 'date',
     header: 'التاريخ',
     width: '132px',
     cell: ({ date }) => <span className="when">{formatDateTime(date)}</span>,
   },
-  { id: 'items', header: 'عدد الأصناف', width: '96px', cell: ({ item_count }) => formatNumber(item_count) },
+  {
+    id: 'items',
+    header: 'عدد الأصناف',
+    width: '96px',
+    minTableWidth: 720,
+    cell: ({ item_count }) => formatNumber(item_count),
+  },
   { id: 'total', header: 'المبلغ الإجمالي', width: '150px', cell: ({ grand_total }) => <Money amount={grand_total} /> },
   {
     id: 'remaining',

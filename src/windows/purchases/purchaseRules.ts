@@ -4,7 +4,8 @@ import { type PurchaseDraft, purchaseDraftTotals } from './purchaseDraftStore'
 /** The first thing that keeps the draft from being sent; null when it may go. */
 export function validatePurchaseDraft(draft: PurchaseDraft): string | null {
   if (!draft.supplier) return 'اختر المورد أو أضف مورداً جديداً.'
-  if (!draft.date) return 'أكمل تاريخ الشراء.'
+  // While a year is typed, its first digits are a year, too.
+  if (draft.date < '1000') return 'أكمل تاريخ الشراء.'
   if (draft.lines.length === 0) return 'يجب إضافة عنصر واحد على الأقل.'
   for (const [index, line] of draft.lines.entries()) {
     if (line.qty <= 0) return `كمية «${line.name}» يجب أن تكون أكبر من صفر.`

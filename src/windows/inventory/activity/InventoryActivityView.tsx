@@ -1,4 +1,4 @@
-import { useMutation, useQuery } from '@tanstack/react-query'
+import { useMutation } from '@tanstack/react-query'
 import { FileDown, Printer, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { type InventoryMovement, inventoryActivity } from '../../../api/kestav/inventoryActivity'
@@ -18,6 +18,7 @@ import { SearchField } from '../../../ui/SearchField'
 import { SelectField } from '../../../ui/SelectField'
 import type { TableColumn } from '../../../ui/tableColumn'
 import { useListView } from '../../../ui/useListView'
+import { useRead } from '../../../ui/useRead'
 import { formatAuditNumber } from '../audit/auditWords'
 import type { StockDocumentKind } from '../targets'
 import { MovementSheet } from './MovementSheet'
@@ -56,7 +57,7 @@ export function InventoryActivityView(props: InventoryActivityViewProps) {
   const { filters, search, page, pageSize } = view
   const filter = { ...filters, search, page, pageSize, productId }
 
-  const log = useQuery({
+  const log = useRead({
     queryKey: ['inventory-activity', scope, filter],
     queryFn: async () => listPage(await inventoryActivity.list(filter)),
     enabled: active,

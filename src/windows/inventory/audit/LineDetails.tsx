@@ -21,17 +21,30 @@ type TabId = (typeof TABS)[number]['id']
 
 /** Everything about one line of a session, and what may be decided on it. */
 export function LineDetails(props: LineDetailsProps) {
-  const { scope, serverUrl, session, can, commandError } = props
+  const { scope, serverUrl, session, can, commandError, reasons, line: opened } = props
   const [tab, setTab] = useState<TabId>('analysis')
-  const [reason, setReason] = useState('')
+  const [reason, setReason] = useState(() => reasons.get(opened.id) ?? '')
   // The tabs come and go; what was entered in them stays.
   const [transfer, setTransfer] = useState(NO_TRANSFER)
   const changeTransfer = (change: Partial<TransferEntry>) => setTransfer((transfer) => ({ ...transfer, ...change }))
   const [historyPage, setHistoryPage] = useState(1)
-  const { data, error } = useAuditLineDetails(scope, session.id, props.line.id)
-  const line = data?.line ?? props.line
+  const { data, error } = useAuditLineDetails(scope, session.id, opened.id)
+  const line = data?.line ?? opened
   const { product } = line
-  const shared: LineTab = { ...props, line, reason, onReason: setReason }
+  const shared: LineTab = {
+    ...props,
+    line,
+    reason,
+    onReason(text) {
+      setReason(text)
+      reasons.set(line.id, text)
+    },
+    onCommand: (asked, done) =>
+      props.onCommand(asked, (receipt) => {
+        if ('reason' in asked) reasons.delete(line.id)
+        done?.(receipt)
+      }),
+  }
   return (
     <>
       <AuditProblem message={commandError} />

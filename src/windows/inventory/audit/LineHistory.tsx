@@ -1,6 +1,7 @@
 import type { AuditHistoryPage } from '../../../../shared/inventoryAudit'
 import { formatDateTime, formatNumber } from '../../../format'
 import { useTimeFormat } from '../../../state/timeFormat'
+import { FailureNote } from '../../../ui/FailureNote'
 import { AUDIT_ACTION_LABELS, labelOr } from './auditWords'
 import type { LineTab } from './lineTab'
 import { useAuditHistory } from './queries'
@@ -12,7 +13,7 @@ const HISTORY_PAGE = 30
 export function LineHistory(props: LineTab & { page: number; onPage: (page: number) => void }) {
   const { scope, session, line, can, busy, reason, onReason, onCommand, page, onPage } = props
   useTimeFormat()
-  const { data: history } = useAuditHistory(scope, session.id, line.id, page)
+  const { data: history, error } = useAuditHistory(scope, session.id, line.id, page)
   const { product, id: line_id, version } = line
   const decides = can('inventory.audit.review') && session.status === 'counting'
   const cannotDecide = busy || !reason.trim()
@@ -51,6 +52,7 @@ export function LineHistory(props: LineTab & { page: number; onPage: (page: numb
           )}
         </section>
       )}
+      {!history && <FailureNote error={error} />}
       {history && (
         <>
           <ul className="k-timeline">

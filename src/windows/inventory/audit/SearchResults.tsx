@@ -1,6 +1,6 @@
 import type { AuditLine } from '../../../../shared/inventoryAudit'
 import { joinClasses } from '../../../ui/classes'
-import { failureMessage } from '../../../ui/failures'
+import { FailureNote } from '../../../ui/FailureNote'
 import { StatusPill } from '../../../ui/StatusPill'
 import { AUDIT_STATUS_LABELS, auditStatusTone } from './auditWords'
 import { LineProduct } from './LineProduct'
@@ -32,9 +32,7 @@ export function SearchResults(props: SearchResultsProps) {
           جارٍ البحث…
         </p>
       ) : error ? (
-        <p className="k-bad px-4 py-3" role="alert">
-          {failureMessage(error)}
-        </p>
+        <FailureNote error={error} className="mx-4 my-3" />
       ) : data?.items.length ? (
         data.items.map((line) => (
           <button

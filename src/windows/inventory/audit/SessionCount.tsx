@@ -11,7 +11,6 @@ import { SearchField } from '../../../ui/SearchField'
 import { SegmentedChoice } from '../../../ui/SegmentedChoice'
 import { SelectField } from '../../../ui/SelectField'
 import { useDebouncedValue } from '../../../ui/useDebouncedValue'
-import { useLastFailure } from '../../../ui/useLastFailure'
 import { usePageInRange } from '../../../ui/usePageInRange'
 import { CountCard } from './CountCard'
 import { Figures } from './Figures'
@@ -72,7 +71,7 @@ export function SessionCount(props: SessionCountProps) {
   const settledSearch = useDebouncedValue(search, 250)
 
   const { data, isPlaceholderData } = lines
-  const failure = useLastFailure(lines)
+  const failure = lines.error
   usePageInRange(place.page, isPlaceholderData ? undefined : data?.total_pages, (page) => onPlace({ page }))
 
   // Lines of several places look alike otherwise.

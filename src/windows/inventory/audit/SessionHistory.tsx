@@ -7,7 +7,6 @@ import { FailedState } from '../../../ui/FailedState'
 import { failureMessage } from '../../../ui/failures'
 import { Pager } from '../../../ui/Pager'
 import { StatusPill } from '../../../ui/StatusPill'
-import { useLastFailure } from '../../../ui/useLastFailure'
 import { usePageInRange } from '../../../ui/usePageInRange'
 import { AUDIT_STATUS_LABELS, auditStatusTone } from './auditWords'
 import type { useAuditSessions } from './queries'
@@ -22,7 +21,7 @@ type SessionHistoryProps = {
 export function SessionHistory({ list, paging, disabled, onOpen }: SessionHistoryProps) {
   useTimeFormat()
   const { data, isPlaceholderData } = list
-  const failure = useLastFailure(list)
+  const failure = list.error
   usePageInRange(paging.page, isPlaceholderData ? undefined : data?.total_pages, paging.onPage)
   return (
     <>

@@ -12,6 +12,8 @@ export type LineDetailsProps = {
   commandError: string | null
   onCommand: (command: AskedCommand, done?: WhenDone) => void
   onClose: () => void
+  /** Reasons that were typed and not sent, by line: they outlive the sheet. */
+  reasons: Map<number, string>
 }
 
 /** What the tabs of a line share. One text is the reason for whatever is decided next. */

@@ -1,5 +1,6 @@
-import { keepPreviousData, skipToken, useInfiniteQuery, useQuery } from '@tanstack/react-query'
+import { keepPreviousData, skipToken, useInfiniteQuery } from '@tanstack/react-query'
 import { type AuditLineQuery, inventoryAudit } from '../../../api/kestav/inventoryAudit'
+import { useRead } from '../../../ui/useRead'
 
 /* All cache keys carry the scope: what one signed-in context has read is never shown in another. */
 
@@ -14,7 +15,7 @@ export const auditKeys = {
 
 /** What the host keeps of audits on this device. */
 export const useAuditLocal = (scope: string, active: boolean) =>
-  useQuery({
+  useRead({
     queryKey: auditKeys.local(scope),
     queryFn: () => inventoryAudit.localStatus(),
     enabled: active,
@@ -22,10 +23,10 @@ export const useAuditLocal = (scope: string, active: boolean) =>
   })
 
 export const useAuditMeta = (scope: string, active: boolean) =>
-  useQuery({ queryKey: auditKey('meta', scope), queryFn: () => inventoryAudit.meta(), enabled: active })
+  useRead({ queryKey: auditKey('meta', scope), queryFn: () => inventoryAudit.meta(), enabled: active })
 
 export const useAuditSessions = (scope: string, page: number, pageSize: number, active: boolean) =>
-  useQuery({
+  useRead({
     queryKey: auditKey('sessions', scope, page, pageSize),
     queryFn: () => inventoryAudit.sessions(page, '', pageSize),
     enabled: active,
@@ -33,7 +34,7 @@ export const useAuditSessions = (scope: string, page: number, pageSize: number, 
 
 /** Shows nothing of another session while this one loads. */
 export const useAuditSession = (scope: string, id: number | null, active: boolean) =>
-  useQuery({
+  useRead({
     queryKey: auditKey('session', scope, id),
     queryFn: id === null ? skipToken : () => inventoryAudit.get(id),
     enabled: active,
@@ -42,7 +43,7 @@ export const useAuditSession = (scope: string, id: number | null, active: boolea
 
 /** Any change of the session may change what posting does to the cost layers. */
 export const useAuditValuation = (scope: string, id: number, version: number, active: boolean) =>
-  useQuery({
+  useRead({
     queryKey: auditKey('valuation', scope, id, version),
     queryFn: () => inventoryAudit.valuation(id),
     enabled: active,
@@ -64,7 +65,7 @@ const lineQuery = ({ location, filter, page, pageSize }: LinePlace): AuditLineQu
 })
 
 export const useAuditLines = (scope: string, sessionId: number | null, place: LinePlace, active: boolean) =>
-  useQuery({
+  useRead({
     queryKey: auditKey('lines', scope, sessionId, place.location, place.filter, place.page, place.pageSize),
     queryFn: sessionId === null ? skipToken : () => inventoryAudit.lines(sessionId, lineQuery(place)),
     enabled: active,
@@ -75,7 +76,7 @@ const FOUND_LINES = 20
 
 /** The lines of the location that match what was typed. */
 export const useAuditSearch = (scope: string, sessionId: number, location: string, text: string, active: boolean) =>
-  useQuery({
+  useRead({
     queryKey: auditKey('search', scope, sessionId, location, text),
     queryFn: () =>
       inventoryAudit.lines(sessionId, { q: text, location_key: location || undefined, page_size: FOUND_LINES }),
@@ -84,7 +85,7 @@ export const useAuditSearch = (scope: string, sessionId: number, location: strin
   })
 
 export const useAuditLineDetails = (scope: string, sessionId: number, lineId: number) =>
-  useQuery({
+  useRead({
     queryKey: auditKeys.details(scope, sessionId, lineId),
     queryFn: () => inventoryAudit.detail(sessionId, lineId),
     placeholderData: undefined,
@@ -102,7 +103,7 @@ export const useAuditMovements = (scope: string, sessionId: number, lineId: numb
   })
 
 export const useAuditHistory = (scope: string, sessionId: number, lineId: number, page: number) =>
-  useQuery({
+  useRead({
     queryKey: auditKey('history', scope, sessionId, lineId, page),
     queryFn: () => inventoryAudit.history(sessionId, lineId, page),
   })

@@ -8,6 +8,7 @@ import { anyShellOverlayOpen } from '../../../state/shellPanels'
 import { toast } from '../../../state/toasts'
 import { failureMessage } from '../../../ui/failures'
 import { useStable } from '../../../ui/useStable'
+import { refuseScan } from '../../sales/scanFeedback'
 import { countOf, createRepeatGuard, hasCode, MOST_PIECES } from './countEntry'
 import type { AuditCommands } from './useAuditCommands'
 import { useQuietFocus } from './useQuietFocus'
@@ -152,9 +153,13 @@ export function useCounting({ commands, session, location, can, locked, refusedL
 
   const [isNewScan] = useState(createRepeatGuard)
   const scanning = useRef(false)
-  async function scan(code: string) {
-    if (!session || !code || scanning.current || !mayCount() || anyShellOverlayOpen()) return
+  async function scan(code: string, byReader = false) {
+    if (!session || !code || anyShellOverlayOpen()) return
+    const isFree = !scanning.current && mayCount()
+    // The camera goes on reading; whoever holds a reader looks at the goods, and hears that a piece wasn't counted.
+    if (!isFree && !byReader) return
     if (!isNewScan(code, performance.now())) return
+    if (!isFree) return refuseScan()
     scanning.current = true
     try {
       await takeScan(code, session.id)
@@ -234,7 +239,7 @@ export function useCounting({ commands, session, location, can, locked, refusedL
     scanTyped(text: string) {
       searchField.current?.select()
       goesToSearch.current = true
-      void scan(text.trim())
+      void scan(text.trim(), true)
     },
   }
 }

@@ -74,7 +74,7 @@ const WRITEOFF_COLUMNS: TableColumn<StockWriteoff>[] = [
     ),
   },
   { id: 'quantity', header: 'القطع', width: '90px', align: 'center', cell: (row) => formatNumber(row.quantity) },
-  { id: 'cost', header: 'الكلفة', width: '140px', cell: ({ cost }) => <Money amount={cost} exact /> },
+  { id: 'cost', header: 'الكلفة', width: '146px', cell: ({ cost }) => <Money amount={cost} exact /> },
   { id: 'status', header: 'الحالة', width: '120px', align: 'center', cell: (row) => status(row.status) },
 ]
 const COLUMNS_WITHOUT_COST = WRITEOFF_COLUMNS.filter(({ id }) => id !== 'cost')

@@ -1,9 +1,10 @@
-import { skipToken, useQuery } from '@tanstack/react-query'
+import { skipToken } from '@tanstack/react-query'
 import { stockCommandAllowed } from '../../../../shared/recovery'
 import type { QueryFamily } from '../../../api/families'
 import { type StockLedger, stockOperations } from '../../../api/kestav/stockOperations'
 import { SessionStore } from '../../../state/session'
 import { listPage } from '../../../ui/listPage'
+import { useRead } from '../../../ui/useRead'
 import type { StockDocumentTarget } from '../targets'
 
 /* All cache keys carry the scope: what one signed-in context has read is never shown in another. */
@@ -29,7 +30,7 @@ export const stockKey = (scope: string, ...part: unknown[]): [QueryFamily, ...un
 export const savedRequestsKey = (scope: string) => ['stock-recovery', scope]
 
 export const useStockMeta = (scope: string, ledger: StockLedger, active: boolean) =>
-  useQuery({
+  useRead({
     queryKey: stockKey(scope, 'meta', ledger),
     queryFn: () => stockOperations.meta(ledger),
     enabled: active,
@@ -46,7 +47,7 @@ type ListPlace = {
 
 export const useStockBalances = (place: ListPlace, reorderOnly: boolean, active: boolean) => {
   const { scope, ledger, location, search, page, pageSize } = place
-  return useQuery({
+  return useRead({
     queryKey: stockKey(scope, 'stocks', ledger, location, search, page, pageSize, reorderOnly),
     queryFn: async () => listPage(await stockOperations.stocks(ledger, location, search, page, pageSize, reorderOnly)),
     enabled: active && location !== '',
@@ -55,7 +56,7 @@ export const useStockBalances = (place: ListPlace, reorderOnly: boolean, active:
 
 export const useStockTransfers = (place: ListPlace, status: string, active: boolean) => {
   const { scope, ledger, location, search, page, pageSize } = place
-  return useQuery({
+  return useRead({
     queryKey: stockKey(scope, 'transfers', ledger, location, search, status, page, pageSize),
     queryFn: async () => listPage(await stockOperations.transfers(ledger, search, status, page, pageSize, location)),
     enabled: active,
@@ -64,7 +65,7 @@ export const useStockTransfers = (place: ListPlace, status: string, active: bool
 
 export const useStockWriteoffs = (place: ListPlace, active: boolean) => {
   const { scope, ledger, location, search, page, pageSize } = place
-  return useQuery({
+  return useRead({
     queryKey: stockKey(scope, 'writeoffs', ledger, location, search, page, pageSize),
     queryFn: async () => listPage(await stockOperations.writeoffs(ledger, location, search, page, pageSize)),
     enabled: active,
@@ -73,7 +74,7 @@ export const useStockWriteoffs = (place: ListPlace, active: boolean) => {
 
 export const useWarehouseMovements = (place: ListPlace, productId: number | null, active: boolean) => {
   const { scope, location, page, pageSize } = place
-  return useQuery({
+  return useRead({
     queryKey: stockKey(scope, 'movements', location, productId, page, pageSize),
     queryFn: async () => listPage(await stockOperations.movements(location, productId ?? undefined, page, pageSize)),
     enabled: active && location !== '',
@@ -82,7 +83,7 @@ export const useWarehouseMovements = (place: ListPlace, productId: number | null
 
 /** Shows nothing of another document while this one loads. */
 export const useTransfer = (scope: string, target: StockDocumentTarget | null, active: boolean) =>
-  useQuery({
+  useRead({
     queryKey: stockKey(scope, 'transfer', target?.kind, target?.id),
     queryFn: target?.document === 'transfers' ? () => stockOperations.transfer(target.kind, target.id) : skipToken,
     enabled: active,
@@ -90,7 +91,7 @@ export const useTransfer = (scope: string, target: StockDocumentTarget | null, a
   })
 
 export const useWriteoff = (scope: string, target: StockDocumentTarget | null, active: boolean) =>
-  useQuery({
+  useRead({
     queryKey: stockKey(scope, 'writeoff', target?.id),
     queryFn: target?.document === 'writeoffs' ? () => stockOperations.writeoff(target.id) : skipToken,
     enabled: active,
@@ -99,7 +100,7 @@ export const useWriteoff = (scope: string, target: StockDocumentTarget | null, a
 
 /** The commands whose end isn't known, as the host keeps them. One that can't read them says that it has none. */
 export const useSavedRequests = (scope: string, active: boolean) =>
-  useQuery({
+  useRead({
     queryKey: savedRequestsKey(scope),
     queryFn: stockOperations.pending,
     enabled: active,

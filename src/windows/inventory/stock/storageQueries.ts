@@ -1,8 +1,9 @@
-import { skipToken, useQuery } from '@tanstack/react-query'
+import { skipToken } from '@tanstack/react-query'
 import type { QueryFamily } from '../../../api/families'
 import { stockStorageApi } from '../../../api/kestav/stockStorage'
 import type { StoragePlace } from '../../../api/kestav/storageRecords'
 import { listPage } from '../../../ui/listPage'
+import { useRead } from '../../../ui/useRead'
 
 export const storageKey = (scope: string, ...part: unknown[]): [QueryFamily, ...unknown[]] => [
   'storage-locations',
@@ -11,7 +12,7 @@ export const storageKey = (scope: string, ...part: unknown[]): [QueryFamily, ...
 ]
 
 export const useStorageMeta = (scope: string, active: boolean) =>
-  useQuery({ queryKey: storageKey(scope, 'meta'), queryFn: stockStorageApi.meta, enabled: active })
+  useRead({ queryKey: storageKey(scope, 'meta'), queryFn: stockStorageApi.meta, enabled: active })
 
 type Page = { page: number; pageSize: number }
 
@@ -21,14 +22,14 @@ export const useStorageBalances = (
   { page, pageSize, search }: Page & { search: string },
   active: boolean,
 ) =>
-  useQuery({
+  useRead({
     queryKey: storageKey(scope, 'stocks', key, page, pageSize, search),
     queryFn: async () => listPage(await stockStorageApi.stocks(branch_id, id, page, search, pageSize)),
     enabled: active,
   })
 
 export const useStorageTransfers = (scope: string, branchId: number, { page, pageSize }: Page, active: boolean) =>
-  useQuery({
+  useRead({
     queryKey: storageKey(scope, 'transfers', branchId, page, pageSize),
     queryFn: async () => {
       const reply = await stockStorageApi.transfers(branchId, page, pageSize)
@@ -39,7 +40,7 @@ export const useStorageTransfers = (scope: string, branchId: number, { page, pag
 
 /** Shows nothing of another transfer while this one loads. */
 export const useStorageTransfer = (scope: string, id: number | null, active: boolean) =>
-  useQuery({
+  useRead({
     queryKey: storageKey(scope, 'document', id),
     queryFn: id === null ? skipToken : () => stockStorageApi.document(id),
     enabled: active,

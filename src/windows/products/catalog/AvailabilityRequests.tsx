@@ -1,15 +1,15 @@
-import { useQuery } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
 import { formatDateTime } from '../../../format'
 import { useTimeFormat } from '../../../state/timeFormat'
 import { PanelCard } from '../../../ui/PanelCard'
+import { useRead } from '../../../ui/useRead'
 import { ReadState } from '../ReadState'
 import { availabilityRequestsQuery } from './queries'
 
 /** Customers who want to be called when a model can be had. */
 export function AvailabilityRequests({ enabled }: { enabled: boolean }) {
   useTimeFormat()
-  const read = useQuery({ ...availabilityRequestsQuery, enabled })
+  const read = useRead({ ...availabilityRequestsQuery, enabled })
   const { data: requests, isFetching, refetch } = read
   return (
     <PanelCard

@@ -1,10 +1,10 @@
-import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useLayoutEffect, useRef } from 'react'
 import type { CatalogEntry } from '../../../api/kestav/catalog'
 import { formatNumber } from '../../../format'
 import { EmptyState } from '../../../ui/EmptyState'
 import { SearchField } from '../../../ui/SearchField'
+import { useRead } from '../../../ui/useRead'
 import { ReadState } from '../ReadState'
 import { catalogEntriesQuery } from './queries'
 
@@ -20,7 +20,7 @@ type CatalogEntriesListProps = {
 
 export function CatalogEntriesList(props: CatalogEntriesListProps) {
   const { enabled, search, onSearch, leftId, onOpen, onCreate } = props
-  const read = useQuery({ ...catalogEntriesQuery(search), enabled })
+  const read = useRead({ ...catalogEntriesQuery(search), enabled })
   const { data, isFetching } = read
   const left = useRef<HTMLButtonElement>(null)
   // He goes on with the next one.

@@ -10,12 +10,12 @@ import type { OptionPhotos } from './productImages'
 import {
   addAttribute,
   addOption,
-  COLOUR,
   canAddAttribute,
   MOST_ATTRIBUTES,
   type OptionRow,
   PRESET_ATTRIBUTES,
   type ProductOptions,
+  shownAxes,
   storedRow,
   totalQuantity,
 } from './productOptions'
@@ -58,8 +58,7 @@ const LEGEND = [
 export function ProductOptionsEditor(props: ProductOptionsEditorProps) {
   const { existing, value, onChange, creating, currentStock, supported, busy } = props
   const [enabled, setEnabled] = useState(existing.length > 0)
-  const storedAxes = props.axes.length > 0 ? [...props.axes] : [COLOUR]
-  const axes = value?.axes ?? storedAxes
+  const axes = value?.axes ?? shownAxes(props.axes)
   const rows = value?.rows ?? existing.map(storedRow)
   const isOn = enabled || rows.length > 0
   const emit = (change: { axes?: string[]; rows: OptionRow[] }) =>
@@ -133,6 +132,11 @@ type OptionsPart = {
   onChange: (change: { axes?: string[]; rows: OptionRow[] }) => void
 }
 
+/** On a field whose text counts only once it has been added to the options. */
+const TO_BE_ADDED = { 'data-to-be-added': '' }
+export const notYetAdded = (form: HTMLElement | null) =>
+  form?.querySelector<HTMLInputElement>('[data-to-be-added]:not(:placeholder-shown)')
+
 /** Enter does what the button beside the field does; it must not reach the sheet's own keys. */
 const onEnter = (action: () => void) => (event: KeyboardEvent) => {
   if (event.key !== 'Enter' || event.ctrlKey || event.metaKey || event.nativeEvent.isComposing) return
@@ -194,6 +198,7 @@ function OptionAttributes({ axes, rows, busy, onChange }: OptionsPart) {
           value={typed}
           onChange={(event) => setTyped(event.target.value)}
           onKeyDown={onEnter(add)}
+          {...TO_BE_ADDED}
         />
         <button
           type="button"
@@ -237,6 +242,7 @@ function NewOption({ axes, rows, busy, onChange, pieces }: OptionsPart & { piece
               value={typed[axis] ?? ''}
               onChange={(event) => setTyped({ ...typed, [axis]: event.target.value })}
               onKeyDown={onEnter(add)}
+              {...TO_BE_ADDED}
             />
           </label>
         ))}

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ean13CheckDigit, generateBarcode } from './barcode'
 import { emptyProductForm, productFormDiff, profitOf } from './productForm'
 import { imageProblem } from './productImages'
-import { addAttribute, addOption, type OptionRow, withCurrentStock } from './productOptions'
+import { addAttribute, addOption, type OptionRow, optionsOverNewest } from './productOptions'
 
 const row = (name: string, more: Partial<OptionRow> = {}): OptionRow => ({
   ...{ name, attributes: { اللون: name }, qty: 0, active: true, buy_price: null, sale_price: null },
@@ -54,17 +54,23 @@ test('a new attribute hides what is stored and keeps the names', () => {
   ])
 })
 
-test('touched options follow the stock, but keep the quantities of new ones', () => {
-  const options = {
+test('edited options are laid over the newest, and what a lost save has added is not added again', () => {
+  const stored = { id: 7, name: 'أسود', qty: 8, image_url: '', active: true, buy_price: 10, sale_price: 20 }
+  const mine = {
     axes: ['اللون'],
-    rows: [row('أسود', { id: 7, qty: 3 }), row('أبيض', { qty: 2 })],
-    expected_stock: 3,
+    rows: [row('أسود', { ...stored, sale_price: 25 }), row('أبيض', { qty: 2, source_id: 7 }), row('أحمر', { qty: 1 })],
+    expected_stock: 8,
   }
-  const colors = [{ id: 7, name: 'أسود', qty: 5, image_url: '' }]
-  expect(withCurrentStock(options, { current_stock: 5, colors })).toMatchObject({
-    rows: [{ qty: 5 }, { qty: 2 }],
-    expected_stock: 5,
-  })
+  const colors = [
+    { ...stored, qty: 6, buy_price: 12 },
+    { ...stored, id: 8, name: 'أبيض', qty: 2 },
+  ]
+  const newest = optionsOverNewest(mine, { current_stock: 8, colors: [stored] }, { current_stock: 8, colors })
+  expect(newest.rows).toMatchObject([
+    { id: 7, qty: 6, buy_price: 12, sale_price: 25 },
+    { id: 8, qty: 2 },
+    { name: 'أحمر', qty: 1 },
+  ])
 })
 
 test('an edit sends what changed, trimmed', () => {

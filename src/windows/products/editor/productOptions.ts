@@ -1,4 +1,5 @@
-import type { ProductOption } from '../../../api/kestav/products'
+import type { ProductDetails, ProductOption } from '../../../api/kestav/products'
+import { overNewest } from '../../../ui/overNewest'
 
 /** One form in which the product comes. */
 export type OptionRow = {
@@ -44,6 +45,8 @@ export const storedRow = (option: ProductOption): OptionRow => ({
   sale_price: option.sale_price ?? null,
 })
 
+export const shownAxes = (stored: readonly string[] = []): string[] => (stored.length > 0 ? [...stored] : [COLOUR])
+
 export const newRows = (options: ProductOptions | null): OptionRow[] =>
   options?.rows.filter(({ id }) => id === undefined) ?? []
 
@@ -85,15 +88,26 @@ export const addAttribute = ({ axes, rows }: Options, attribute: string): Option
   })),
 })
 
-/** The stock as it is by now, in options that the user has begun to change. */
-export const withCurrentStock = (
-  options: ProductOptions,
-  product: { current_stock: number; colors: readonly ProductOption[] },
-): ProductOptions => ({
-  ...options,
-  expected_stock: product.current_stock,
-  rows: options.rows.map((row) => ({
-    ...row,
-    qty: product.colors.find(({ id }) => id !== undefined && id === row.id)?.qty ?? row.qty,
-  })),
-})
+type StoredOptions = Pick<ProductDetails, 'colors' | 'option_axes' | 'current_stock'>
+
+/**
+ * What the user has changed in the options, over the product as it is by now. An option that is new here and stored there
+ * comes from a save whose answer was lost: sent again, it would take its pieces twice.
+ */
+export function optionsOverNewest(mine: ProductOptions, opened: StoredOptions, newest: StoredOptions): ProductOptions {
+  const isSame = (one: { id?: number; name: string }) => (other: { id?: number; name: string }) =>
+    one.id === other.id && one.name === other.name
+  const stored = newest.colors.map((option) => {
+    const row = storedRow(option)
+    const before = opened.colors.find(isSame(option))
+    const edited = mine.rows.find(isSame(option))
+    return before && edited ? { ...overNewest(storedRow(before), edited, row), qty: row.qty } : row
+  })
+  const isStored = ({ name }: OptionRow) => stored.some((row) => row.name.toLowerCase() === name.toLowerCase())
+  const hasOwnAxes = mine.axes.join() !== shownAxes(opened.option_axes).join()
+  return {
+    axes: hasOwnAxes ? mine.axes : shownAxes(newest.option_axes),
+    rows: [...stored, ...mine.rows.filter((row) => !isStored(row))],
+    expected_stock: newest.current_stock,
+  }
+}

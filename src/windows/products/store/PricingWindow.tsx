@@ -1,7 +1,8 @@
 import { CalendarClock, FileSpreadsheet, History, Percent } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { WindowStore } from '../../../state/windows'
 import { TabStrip } from '../../../ui/TabStrip'
+import { useLeaveQuestion } from '../../../ui/useLeaveQuestion'
 import { BulkPriceUpdate } from './pricing/BulkPriceUpdate'
 import { MarginRules } from './pricing/MarginRules'
 import { PriceHistory } from './pricing/PriceHistory'
@@ -19,12 +20,15 @@ type PricingTab = (typeof TABS)[number]['id']
 export function PricingWindow() {
   const active = WindowStore((s) => s.active === 'pricing')
   const [tab, setTab] = useState<PricingTab>('rules')
+  const frame = useRef<HTMLDivElement>(null)
+  const { leave, question } = useLeaveQuestion(frame)
   return (
-    <div className="k-frame-body">
+    <div ref={frame} className="k-frame-body">
       <p className="k-soft">
         يغيّر أسعار البيع فقط. لا يمس كلفة الشراء المسجلة ولا قيمة المخزون ولا الفواتير السابقة، وكل تغيير يُسجَّل.
       </p>
-      <TabStrip label="أقسام التسعير" tabs={TABS} value={tab} onChange={setTab} />
+      <TabStrip label="أقسام التسعير" tabs={TABS} value={tab} onChange={(next) => leave(() => setTab(next))} />
+      {question}
       {tab === 'rules' && <MarginRules enabled={active} />}
       {tab === 'bulk' && <BulkPriceUpdate />}
       {tab === 'promotions' && <PromotionsTab enabled={active} />}

@@ -1,7 +1,8 @@
 import { Eye, Link2, Package } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { WindowStore } from '../../../state/windows'
 import { TabStrip } from '../../../ui/TabStrip'
+import { useLeaveQuestion } from '../../../ui/useLeaveQuestion'
 import { CustomerViewPreview } from './links/CustomerViewPreview'
 import { ProductBundles } from './links/ProductBundles'
 import { ProductRelations } from './links/ProductRelations'
@@ -17,13 +18,16 @@ type LinksTab = (typeof TABS)[number]['id']
 export function ProductLinksWindow() {
   const active = WindowStore((s) => s.active === 'productLinks')
   const [tab, setTab] = useState<LinksTab>('relations')
+  const frame = useRef<HTMLDivElement>(null)
+  const { leave, question } = useLeaveQuestion(frame)
   return (
-    <div className="k-frame-body">
+    <div ref={frame} className="k-frame-body">
       <p className="k-soft">
         المتجر لا يخمّن التوافق: «الملحقات المتوافقة» لا تظهر للزبون إلا إذا أكّدها موظف. الباقات تُحسب بالأسعار الحالية
         بلا خصم وهمي.
       </p>
-      <TabStrip label="أقسام التوصيات" tabs={TABS} value={tab} onChange={setTab} />
+      <TabStrip label="أقسام التوصيات" tabs={TABS} value={tab} onChange={(next) => leave(() => setTab(next))} />
+      {question}
       {tab === 'relations' && <ProductRelations enabled={active} />}
       {tab === 'bundles' && <ProductBundles enabled={active} />}
       {tab === 'preview' && <CustomerViewPreview />}

@@ -1,8 +1,8 @@
-import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { SessionStore } from '../../../state/session'
 import { WindowStore } from '../../../state/windows'
 import { SegmentedChoice } from '../../../ui/SegmentedChoice'
+import { useRead } from '../../../ui/useRead'
 import { ReadState } from '../ReadState'
 import { StoreFunnel, StoreSearches } from './analytics/behaviour'
 import { TopProducts, UnmetDemand } from './analytics/demand'
@@ -24,7 +24,7 @@ export function StoreAnalyticsWindow() {
   const active = WindowStore((s) => s.active === 'storeAnalytics')
   const isAdmin = SessionStore((s) => s.session?.user.role === 'admin')
   const [days, setDays] = useState<StorePeriod>(30)
-  const read = useQuery({ ...dashboardQuery(days), enabled: active })
+  const read = useRead({ ...dashboardQuery(days), enabled: active })
   const { data: figures, isPlaceholderData } = read
   // The sections stay behind a period that could not be read: something may have been typed there.
   const [shown, setShown] = useState(figures)

@@ -41,7 +41,8 @@ export function SupplierPaymentDialog(props: SupplierPaymentDialogProps) {
   const [values, setValues] = useState({
     amount: 0,
     accountId: (accounts.find(({ is_default }) => is_default) ?? accounts[0])?.id ?? null,
-    date: todayLocalDate(),
+    /** Null: today, also when the form has stood open since yesterday. */
+    date: null as string | null,
     documentNumber: '',
     note: '',
     ...prepared,
@@ -75,16 +76,17 @@ export function SupplierPaymentDialog(props: SupplierPaymentDialogProps) {
   /** What was read before the connection came back, or can't be read again, may lack a payment whose answer was lost. */
   const isOutdated = readFailure !== null || (online && readAt < onlineSince)
 
+  const date = values.date ?? todayLocalDate()
   const due = Math.max(supplier.remaining, 0)
   const isTooMuch = values.amount > supplier.remaining
-  const isValid = values.amount > 0 && !isTooMuch && values.accountId !== null && values.date !== ''
+  const isValid = values.amount > 0 && !isTooMuch && values.accountId !== null && date !== ''
 
   function submit() {
     if (values.accountId === null) return
     const payment = {
       amount: values.amount,
       treasury_account_id: values.accountId,
-      payment_date: values.date,
+      payment_date: date,
       document_number: values.documentNumber,
       note: values.note,
     }
@@ -139,7 +141,7 @@ export function SupplierPaymentDialog(props: SupplierPaymentDialogProps) {
         />
       </LabeledField>
       <LabeledField label="تاريخ الدفعة" required>
-        <DateField value={values.date} onChange={(date) => change({ date })} />
+        <DateField value={date} onChange={(date) => change({ date })} />
       </LabeledField>
       <TextField
         label="رقم السند"

@@ -1,13 +1,14 @@
-import { queryOptions, skipToken, useQuery } from '@tanstack/react-query'
+import { queryOptions, skipToken } from '@tanstack/react-query'
 import { type SupplierListRequest, suppliers } from '../../../api/kestav/suppliers'
+import { useRead } from '../../../ui/useRead'
 
 /** Rights may go while the window is open. */
 export const useSupplierList = (request: SupplierListRequest, enabled: boolean) =>
-  useQuery({ queryKey: ['suppliers', 'page', request], queryFn: () => suppliers.list(request), enabled })
+  useRead({ queryKey: ['suppliers', 'page', request], queryFn: () => suppliers.list(request), enabled })
 
 /** Shows nothing of the last supplier while another's account loads. */
 export const useSupplierAccount = (id: number | null, enabled: boolean) =>
-  useQuery({
+  useRead({
     queryKey: ['suppliers', 'details', id],
     queryFn: enabled && id !== null ? () => suppliers.details(id) : skipToken,
     placeholderData: undefined,

@@ -30,7 +30,7 @@ export const supplierColumns = (onOpen: (id: number) => void): TableColumn<Suppl
   {
     id: 'remaining',
     header: 'الرصيد',
-    width: '124px',
+    width: '138px',
     cell: ({ remaining }) => {
       const { word, className } = balanceWords(remaining)
       return (

@@ -149,7 +149,7 @@ function Items({ items, settlement }: { items: OrderItem[]; settlement: ReturnSu
             key={item.id}
             label={
               <>
-                <span className="block truncate text-ink" title={item.name ?? undefined}>
+                <span className="block whitespace-normal text-ink">
                   {item.name}
                   {item.variant_color && <span className="k-faint"> · {item.variant_color}</span>}
                 </span>

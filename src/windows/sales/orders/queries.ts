@@ -1,6 +1,7 @@
-import { queryOptions, skipToken, useQuery } from '@tanstack/react-query'
+import { queryOptions, skipToken } from '@tanstack/react-query'
 import { type OrderApiFilters, type OrderListRequest, orders } from '../../../api/kestav/orders'
 import { refreshWhile } from '../../../api/queryClient'
+import { useRead } from '../../../ui/useRead'
 
 const ORDERS_REFRESH_MS = 20_000
 const LOOKUPS_STALE_MS = 5 * 60_000
@@ -22,31 +23,31 @@ export const orderLookupsQuery = queryOptions({
 })
 
 export const useOrdersList = (request: OrderListRequest, active: boolean) =>
-  useQuery({
+  useRead({
     queryKey: orderQueryKeys.list(request),
     queryFn: () => orders.list(request),
     ...refreshWhile(active, ORDERS_REFRESH_MS),
   })
 
 export const useOrderCounts = (filters: OrderApiFilters, active: boolean) =>
-  useQuery({
+  useRead({
     queryKey: orderQueryKeys.counts(filters),
     queryFn: () => orders.counts(filters),
     ...refreshWhile(active, ORDERS_REFRESH_MS),
   })
 
-export const useOrderLookups = () => useQuery(orderLookupsQuery)
+export const useOrderLookups = () => useRead(orderLookupsQuery)
 
 /** Shows nothing of an earlier order while another loads. */
 export const useOrderDetails = (id: number | null) =>
-  useQuery({
+  useRead({
     queryKey: orderQueryKeys.details(id),
     queryFn: id === null ? skipToken : () => orders.details(id),
     placeholderData: undefined,
   })
 
 export const useOrderHistory = (id: number | null, enabled: boolean) =>
-  useQuery({
+  useRead({
     queryKey: orderQueryKeys.history(id),
     queryFn: enabled && id !== null ? () => orders.history(id) : skipToken,
     placeholderData: undefined,

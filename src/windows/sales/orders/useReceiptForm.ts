@@ -56,7 +56,7 @@ export function useReceiptForm({ details, row, carriers, receiptMode }: ReceiptS
     changeCode,
     carrierId,
     setCarrier,
-    storedCount: stored.length,
+    stored,
     hasPieces: pieces.length > 1,
     problem: validateShippingCodes(carrierId, codes),
   }

@@ -1,15 +1,15 @@
-import { useQuery } from '@tanstack/react-query'
 import { useId, useState } from 'react'
 import { branches } from '../../../api/kestav/branches'
 import type { PosProduct } from '../../../api/kestav/pos'
 import { formatNumber } from '../../../format'
 import { failureMessage } from '../../../ui/failures'
+import { useRead } from '../../../ui/useRead'
 
 /** Where else the company has the product. */
 export function BranchAvailabilityToggle({ product }: { product: PosProduct }) {
   const [open, setOpen] = useState(false)
   const panelId = useId()
-  const { data, error } = useQuery({
+  const { data, error } = useRead({
     queryKey: ['branches', 'availability', product.id],
     queryFn: () => branches.availability(product.id),
     enabled: open,

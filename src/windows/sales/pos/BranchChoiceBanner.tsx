@@ -1,11 +1,11 @@
-import { useQuery } from '@tanstack/react-query'
 import { LoaderCircle, Store } from 'lucide-react'
 import { branchesMetaQuery } from '../../../navigation/branchesMeta'
 import { useSwitchScope } from '../../../navigation/useSwitchScope'
+import { useRead } from '../../../ui/useRead'
 
 /** Asks for one branch while the user looks at all of them: stock and cash belong to a branch. */
 export function BranchChoiceBanner({ branchId }: { branchId: number | null | undefined }) {
-  const { data } = useQuery({ ...branchesMetaQuery, enabled: branchId === null })
+  const { data } = useRead({ ...branchesMetaQuery, enabled: branchId === null })
   const choice = useSwitchScope()
   const scope = data?.scope
   const isChosen = (id: number) =>

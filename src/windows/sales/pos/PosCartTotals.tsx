@@ -1,5 +1,6 @@
 import { CartStore, cartTotals, type DiscountMode } from '../../../state/cart'
 import { AnimatedNumber } from '../../../ui/AnimatedNumber'
+import { Money } from '../../../ui/Money'
 import { NumberInput } from '../../../ui/NumberInput'
 import { SegmentedChoice } from '../../../ui/SegmentedChoice'
 
@@ -40,11 +41,11 @@ export function PosCartTotals({ locked }: { locked: boolean }) {
       <div>
         <div className="k-row">
           <span className="k-soft">المجموع الفرعي</span>
-          <Amount value={subtotal} />
+          <Money counting amount={subtotal} />
         </div>
         <div className="k-row">
           <span className="k-soft">الخصم</span>
-          <Amount value={discount} />
+          <Money counting amount={discount} />
         </div>
       </div>
     </>
@@ -63,9 +64,3 @@ export function PosCartSum() {
     </div>
   )
 }
-
-const Amount = ({ value }: { value: number }) => (
-  <span className="k-money">
-    <AnimatedNumber value={value} /> <small>د.ع</small>
-  </span>
-)

@@ -18,8 +18,9 @@ export function usePosCheckout() {
   const { mutate, isPending, isSuccess, submittedAt } = useMutation({
     mutationKey: CHECKOUT_KEY,
     mutationFn: checkOut,
-    onSuccess: (result, { cart }) => {
+    onSuccess: (result, { cart, token }) => {
       report(result)
+      if (CartStore.getState().unconfirmed?.token === token) CartStore.setState({ unconfirmed: null })
       if (isStillThere(cart)) CartStore.getState().reset(PosSettingsStore.getState().defaultSaleType)
       void refresh(client, ['orders', 'products'])
       void client.invalidateQueries({ queryKey: ['pos', 'products'] })
@@ -56,7 +57,7 @@ function report({ order, localNumber, editing, paymentError, account, stockLocke
     : editing
       ? `تم حفظ تعديل الطلب #${editing}`
       : `تم تنفيذ الطلب #${order.invoice_id}`
-  const paidInto = account && !paymentError && !stockLocked ? ` · ${account.name}` : ''
+  const paidInto = account && !paymentError && !stockLocked && order.total !== 0 ? ` · ${account.name}` : ''
   toast.success(`${headline} — ${formatMoney(order.total)}${paidInto}`)
   if (stockLocked) toast.info('الطلب مقفل بانتظار المخزون؛ لم يُسجَّل الدفع.')
   if (paymentError) {

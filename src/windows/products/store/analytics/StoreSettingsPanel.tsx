@@ -1,10 +1,11 @@
-import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { type StoreSettings, storeAnalytics } from '../../../../api/kestav/storeAnalytics'
 import { BusyButton } from '../../../../ui/BusyButton'
+import { newestOf } from '../../../../ui/overNewest'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { SettingsSwitch } from '../../../../ui/settingsBlocks'
 import { TextAreaField } from '../../../../ui/TextField'
+import { useRead } from '../../../../ui/useRead'
 import { useWrite } from '../../../../ui/useWrite'
 import { ReadState } from '../../ReadState'
 import { storeSettingsQuery } from './queries'
@@ -13,23 +14,23 @@ type Texts = Pick<StoreSettings, 'about_text' | 'returns_policy'>
 
 /** For administrators. It shows what the server has stored: a switch moves once that was read back. */
 export function StoreSettingsPanel({ enabled }: { enabled: boolean }) {
-  const read = useQuery({ ...storeSettingsQuery, enabled })
+  const read = useRead({ ...storeSettingsQuery, enabled })
   const stored = read.data
   const [edited, setEdited] = useState<Partial<Texts> | null>(null)
   const save = useWrite({
-    send: (changed: Partial<Omit<StoreSettings, 'success'>>) => storeAnalytics.saveSettings(changed),
+    async send(changed: { design_v2: boolean } | Partial<Texts>) {
+      if ('design_v2' in changed) return storeAnalytics.saveSettings(changed)
+      const { about_text, returns_policy } = await newestOf(storeAnalytics.settings())
+      return storeAnalytics.saveSettings({ about_text, returns_policy, ...changed })
+    },
     success: () => 'حُفظت إعدادات المتجر',
     refreshes: ['storeSettings'],
     endsRefreshed: true,
   })
   if (!stored) return <ReadState read={read} />
 
-  // The other text may have been changed by somebody else since.
   const { about_text, returns_policy } = { ...stored, ...edited }
   const edit = (changed: Partial<Texts>) => setEdited((now) => ({ ...now, ...changed }))
-  // The texts stay until the stored ones have come back: otherwise the old ones would flash up.
-  const send = (changed: Partial<Omit<StoreSettings, 'success'>>) =>
-    save.mutate(changed, { onSuccess: () => setEdited(null) })
   return (
     <PanelCard title="إعدادات المتجر الإلكتروني">
       <div className="grid gap-3 pb-1.5" data-draft-scope>
@@ -38,7 +39,7 @@ export function StoreSettingsPanel({ enabled }: { enabled: boolean }) {
             label="التصميم الجديد للمتجر"
             on={stored.design_v2}
             disabled={save.isPending}
-            onChange={(design_v2) => send({ design_v2 })}
+            onChange={(design_v2) => save.mutate({ design_v2 })}
           />
           <span>
             <b>التصميم الجديد للمتجر</b>
@@ -69,7 +70,8 @@ export function StoreSettingsPanel({ enabled }: { enabled: boolean }) {
           <BusyButton
             className="k-btn primary justify-self-start"
             busy={save.isPending}
-            onClick={() => send({ about_text, returns_policy })}
+            // They stay until the stored ones have come back: otherwise the old ones would flash up.
+            onClick={() => save.mutate(edited, { onSuccess: () => setEdited(null) })}
           >
             حفظ النصوص
           </BusyButton>

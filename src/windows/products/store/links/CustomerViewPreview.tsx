@@ -1,7 +1,7 @@
-import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { RecommendationPreview } from '../../../../api/kestav/recommendations'
 import { PanelCard } from '../../../../ui/PanelCard'
+import { useRead } from '../../../../ui/useRead'
 import { type PickedProduct, ProductPicker } from '../../ProductPicker'
 import { ReadState } from '../../ReadState'
 import { PanelStack } from '../PanelStack'
@@ -22,7 +22,7 @@ const SECTIONS: readonly { title: string; itemsOf: (view: RecommendationPreview)
 /** The recommendations on one product's page. */
 export function CustomerViewPreview() {
   const [product, setProduct] = useState<PickedProduct | null>(null)
-  const read = useQuery(customerViewQuery(product?.id))
+  const read = useRead(customerViewQuery(product?.id))
   const { data: view, isPlaceholderData } = read
   return (
     <PanelStack>

@@ -1,9 +1,10 @@
-import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useRef, useState } from 'react'
 import type { ProductBundle } from '../../../../api/kestav/recommendations'
 import { formatNumber } from '../../../../format'
 import { PanelCard } from '../../../../ui/PanelCard'
+import { useLeaveQuestion } from '../../../../ui/useLeaveQuestion'
+import { useRead } from '../../../../ui/useRead'
 import { ReadState } from '../../ReadState'
 import { PanelStack } from '../PanelStack'
 import { BundleEditor } from './BundleEditor'
@@ -11,20 +12,25 @@ import { bundlesQuery } from './queries'
 
 /** Products that the store sells together, at the sum of their prices. */
 export function ProductBundles({ enabled }: { enabled: boolean }) {
-  const read = useQuery({ ...bundlesQuery, enabled })
+  const read = useRead({ ...bundlesQuery, enabled })
   const bundles = read.data
   const [editor, setEditor] = useState<{ bundle: ProductBundle | null; opening: number } | null>(null)
   const openings = useRef(0)
-  const open = (bundle: ProductBundle | null) => setEditor({ bundle, opening: ++openings.current })
+  const place = useRef<HTMLDivElement>(null)
+  const { leave, question } = useLeaveQuestion(place)
+  const open = (bundle: ProductBundle | null) => leave(() => setEditor({ bundle, opening: ++openings.current }))
   return (
     <PanelStack>
+      {question}
       {editor ? (
-        <BundleEditor
-          key={editor.opening}
-          bundle={editor.bundle}
-          // A save may end when another bundle is open by now.
-          onClose={() => setEditor((now) => (now?.opening === editor.opening ? null : now))}
-        />
+        <div ref={place}>
+          <BundleEditor
+            key={editor.opening}
+            bundle={editor.bundle}
+            // A save may end when another bundle is open by now.
+            onClose={() => setEditor((now) => (now?.opening === editor.opening ? null : now))}
+          />
+        </div>
       ) : (
         <button type="button" className="k-btn primary self-start" onClick={() => open(null)}>
           <Plus className="i" />

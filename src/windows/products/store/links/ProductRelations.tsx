@@ -1,10 +1,11 @@
-import { useQuery } from '@tanstack/react-query'
 import { memo, useEffect, useRef, useState } from 'react'
 import { type ProductRelation, type RelationRequest, recommendations } from '../../../../api/kestav/recommendations'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { CheckField } from '../../../../ui/CheckField'
+import { newestOf } from '../../../../ui/overNewest'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { SelectField } from '../../../../ui/SelectField'
+import { useRead } from '../../../../ui/useRead'
 import { useWrite } from '../../../../ui/useWrite'
 import { type PickedProduct, ProductPicker } from '../../ProductPicker'
 import { ReadState } from '../../ReadState'
@@ -19,16 +20,21 @@ export function ProductRelations({ enabled }: { enabled: boolean }) {
   const [target, setTarget] = useState<PickedProduct | null>(null)
   const [form, setForm] = useState(defaultRelationForm)
   const [filter, setFilter] = useState<PickedProduct | null>(null)
-  const read = useQuery({ ...relationsQuery(filter?.id), enabled })
+  const read = useRead({ ...relationsQuery(filter?.id), enabled })
   const relations = read.data
 
   const save = useWrite({
     send: (relation: RelationRequest) => recommendations.saveRelation(relation),
     success: () => 'حُفظت العلاقة',
-    report: () => {
-      setTarget(null)
-      setForm(({ relation_type }) => ({ ...defaultRelationForm, relation_type }))
+    refreshes: ['productLinks'],
+  })
+  const verify = useWrite({
+    send: async (shown: ProductRelation) => {
+      const { rows } = await newestOf(recommendations.relations(shown.source_product_id))
+      const newest = rows.find(({ id }) => id === shown.id) ?? shown
+      return recommendations.saveRelation({ ...requestOf(newest), verified: !shown.verified })
     },
+    success: () => 'حُفظت العلاقة',
     refreshes: ['productLinks'],
   })
   const remove = useWrite({
@@ -47,14 +53,25 @@ export function ProductRelations({ enabled }: { enabled: boolean }) {
   function add() {
     if (!source || !target) return
     const relation = { ...form, source_product_id: source.id, target_product_id: target.id }
-    save.mutate(relation, { onSuccess: () => setAdded((count) => count + 1) })
+    save.mutate(relation, {
+      onSuccess: () => {
+        setTarget(null)
+        setForm(({ relation_type }) => ({ ...defaultRelationForm, relation_type }))
+        setAdded((count) => count + 1)
+      },
+    })
   }
 
   return (
     <PanelStack>
       <PanelCard title="إضافة علاقة">
         {/* What is typed while a relation is saved would be lost with the emptied form. */}
-        <fieldset className="grid min-w-0 grid-cols-1 gap-2.5 pb-1.5" disabled={save.isPending} data-draft-scope>
+        <fieldset
+          className="grid min-w-0 grid-cols-1 gap-2.5 pb-1.5"
+          disabled={save.isPending}
+          data-draft-scope
+          data-unsaved-work={target ? '' : undefined}
+        >
           <div className="grid grid-cols-1 gap-2.5 lg:grid-cols-2">
             <ProductPicker label="المنتج الأساسي" value={source} onPick={setSource} className="min-h-9" />
             <div ref={targetField}>
@@ -104,9 +121,9 @@ export function ProductRelations({ enabled }: { enabled: boolean }) {
         {relations && (
           <RelationList
             relations={relations}
-            saving={save.isPending}
+            verifying={verify.isPending}
             removing={remove.isPending}
-            onSave={save.mutate}
+            onVerify={verify.mutate}
             onRemove={remove.mutate}
           />
         )}
@@ -117,9 +134,10 @@ export function ProductRelations({ enabled }: { enabled: boolean }) {
 
 type RelationListProps = {
   relations: readonly ProductRelation[]
-  saving: boolean
+  verifying: boolean
   removing: boolean
-  onSave: (relation: RelationRequest) => void
+  /** Makes sure of it, or takes that back. */
+  onVerify: (relation: ProductRelation) => void
   onRemove: (relation: ProductRelation) => void
 }
 
@@ -140,8 +158,8 @@ const RelationList = memo(function RelationList(list: RelationListProps) {
             <button
               type="button"
               className="k-btn sm min-w-24"
-              disabled={list.saving}
-              onClick={() => list.onSave({ ...requestOf(relation), verified: !relation.verified })}
+              disabled={list.verifying}
+              onClick={() => list.onVerify(relation)}
             >
               {relation.verified ? 'إلغاء التأكيد' : 'تأكيد'}
             </button>

@@ -1,8 +1,9 @@
-import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { PRICING_RULE_DEFAULTS, type PricingRule, type PricingRuleFields } from '../../../../api/kestav/pricing'
 import { PanelCard } from '../../../../ui/PanelCard'
+import { useLeaveQuestion } from '../../../../ui/useLeaveQuestion'
+import { useRead } from '../../../../ui/useRead'
 import { ReadState } from '../../ReadState'
 import { PanelStack } from '../PanelStack'
 import { Percent } from '../Percent'
@@ -11,20 +12,25 @@ import { PricingScopeLabels } from './pricingWords'
 import { rulesQuery } from './queries'
 
 export function MarginRules({ enabled }: { enabled: boolean }) {
-  const read = useQuery({ ...rulesQuery, enabled })
+  const read = useRead({ ...rulesQuery, enabled })
   const rules = read.data
   const [editor, setEditor] = useState<{ rule: PricingRuleFields; opening: number } | null>(null)
   const openings = useRef(0)
-  const open = (rule: PricingRuleFields) => setEditor({ rule, opening: ++openings.current })
+  const place = useRef<HTMLDivElement>(null)
+  const { leave, question } = useLeaveQuestion(place)
+  const open = (rule: PricingRuleFields) => leave(() => setEditor({ rule, opening: ++openings.current }))
   return (
     <PanelStack>
+      {question}
       {editor ? (
-        <MarginRuleEditor
-          key={editor.opening}
-          rule={editor.rule}
-          // A save may end when another rule is open by now.
-          onClose={() => setEditor((now) => (now?.opening === editor.opening ? null : now))}
-        />
+        <div ref={place}>
+          <MarginRuleEditor
+            key={editor.opening}
+            rule={editor.rule}
+            // A save may end when another rule is open by now.
+            onClose={() => setEditor((now) => (now?.opening === editor.opening ? null : now))}
+          />
+        </div>
       ) : (
         <button type="button" className="k-btn primary self-start" onClick={() => open(PRICING_RULE_DEFAULTS)}>
           <Plus className="i" />
