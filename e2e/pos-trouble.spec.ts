@@ -91,6 +91,8 @@ test('after a lost answer a changed cart is another sale only when the cashier s
   await till.frame.getByRole('button', { name: 'تعديل فاتورة' }).click()
   await page.keyboard.type(String(orders.rows.at(-1)?.id))
   await page.keyboard.press('Enter')
+  await expect(toastWith(page, 'تم تحميل الطلب #')).toBeVisible()
+  await expect(till.quantity(cable)).toHaveCount(0)
   await scan(page, cable.barcode)
   await expect(till.quantity(cable)).toHaveValue('1')
   await page.keyboard.press('F9')
