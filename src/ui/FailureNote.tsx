@@ -7,13 +7,15 @@ import { Sentence } from './Sentence'
 type FailureNoteProps = {
   /** Whatever was thrown; without a failure there is no note. */
   error: unknown
+  /** What couldn't be read, where the message stands beside things that could. */
+  missing?: string
   className?: string
   /** A button that leads on, such as another try. */
   children?: ReactNode
 }
 
 /** Why something failed, in its place: a read without which the rest still works, or the last attempt to save. */
-export const FailureNote = ({ error, className, children }: FailureNoteProps) =>
+export const FailureNote = ({ error, missing, className, children }: FailureNoteProps) =>
   error ? (
     <div
       className={joinClasses('k-note', Boolean(children) && 'items-center', className)}
@@ -22,7 +24,7 @@ export const FailureNote = ({ error, className, children }: FailureNoteProps) =>
     >
       <CircleAlert className="i" />
       <span className="k-grow">
-        <Sentence text={failureMessage(error)} />
+        <Sentence text={missing ? `تعذّر تحميل ${missing}. ${failureMessage(error)}` : failureMessage(error)} />
       </span>
       {children}
     </div>

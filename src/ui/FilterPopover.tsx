@@ -61,6 +61,7 @@ function FilterForm({
     <form
       ref={form}
       className="k-filter"
+      noValidate
       data-nontransactional
       onSubmit={(event) => {
         event.preventDefault()

@@ -41,7 +41,9 @@ export function StatCard({
   const content = (
     <>
       <span className="k-grow">
-        <span className="cap k-cut">{label}</span>
+        <span className="cap k-cut" title={label}>
+          {label}
+        </span>
         <span className="v">
           {loading ? (
             <span className="k-bar" />

@@ -10,10 +10,13 @@ export function useSidewaysScroll(row: RefObject<HTMLElement | null>) {
     if (!element) return
     function mark() {
       if (!element) return
-      const hidden = element.scrollWidth - element.clientWidth
-      // From right to left the way leads from 0 to the negative.
-      const toRight = -element.scrollLeft
-      const ends = [hidden - toRight > 1 && 'left', toRight > 1 && 'right'].filter(Boolean).join(' ')
+      // By its buttons: the highlight behind them may still be on its way.
+      const place = element.getBoundingClientRect()
+      const first = element.querySelector(':scope > button')?.getBoundingClientRect() ?? place
+      const last = element.lastElementChild?.getBoundingClientRect() ?? place
+      const ends = [last.left < place.left - 1 && 'left', first.right > place.right + 1 && 'right']
+        .filter(Boolean)
+        .join(' ')
       if (element.dataset.more !== ends) element.dataset.more = ends
     }
     function turn(event: WheelEvent) {

@@ -136,7 +136,7 @@ export function FinanceWindow() {
       )}
       {(hasOpenForm || typedOn) && <WaitingCollection />}
       {!meta && (
-        <FailureNote error={metaFailure} className="flex-none">
+        <FailureNote error={metaFailure} missing="الحسابات والصلاحيات" className="flex-none">
           <button type="button" className="k-btn sm" onClick={() => void metaRead.refetch()}>
             إعادة المحاولة
           </button>

@@ -1,8 +1,9 @@
 import type { ComponentProps } from 'react'
 import { joinClasses } from '../../ui/classes'
 import { pasteAs, wholeAmountOf } from '../../ui/digits'
+import { forgetScans } from '../../ui/forgetScans'
 
-type SignedInputProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type'> & {
+type SignedInputProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type' | 'ref'> & {
   value: string
   onChange: (value: string) => void
 }
@@ -18,6 +19,7 @@ export const SignedInput = ({ onChange, className, ...input }: SignedInputProps)
     maxLength={20}
     autoComplete="off"
     {...input}
+    ref={forgetScans}
     inputMode="numeric"
     className={joinClasses('k-input num', className)}
     onChange={(event) => onChange(withoutSeparators(event.target.value))}

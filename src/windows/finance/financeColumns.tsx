@@ -36,7 +36,7 @@ export const voucherColumns: TableColumn<FinanceVoucher>[] = [
     minTableWidth: 700,
     cell: ({ kind }) => wordLabel(VoucherKindLabels, kind),
   },
-  { id: 'amount', header: 'المبلغ', width: '140px', cell: ({ amount }) => <Money exact amount={amount} /> },
+  { id: 'amount', header: 'المبلغ', width: '146px', cell: ({ amount }) => <Money exact amount={amount} /> },
   { id: 'account', header: 'الحساب', minTableWidth: 850, cell: ({ account_name }) => account_name || '—' },
   {
     id: 'status',
@@ -111,6 +111,6 @@ export const journalColumns: TableColumn<JournalPage['rows'][number]>[] = [
   },
   { id: 'debit', header: 'مدين', cell: ({ debit }) => debit },
   { id: 'credit', header: 'دائن', cell: ({ credit }) => credit },
-  { id: 'amount', header: 'المبلغ', width: '140px', cell: ({ amount }) => <Money exact amount={amount} /> },
+  { id: 'amount', header: 'المبلغ', width: '146px', cell: ({ amount }) => <Money exact amount={amount} /> },
   { id: 'description', header: 'الوصف', minTableWidth: 950, cell: ({ description }) => description },
 ]

@@ -169,7 +169,7 @@ export function HrWindow() {
         }
       />
       <HrOfflineBanner online={online} />
-      {!lookups && <FailureNote error={lookupsFailure} className="flex-none" />}
+      {!lookups && <FailureNote error={lookupsFailure} missing="الفروع والأقسام والورديات" className="flex-none" />}
       {summary.shown && <HrSummary active={active} may={may} onPlace={goToFigure} />}
       <TabStrip
         label="الموارد البشرية"

@@ -104,7 +104,7 @@ const COLUMNS: TableColumn<Manifest>[] = [
           {reference && (
             <>
               {' '}
-              · مرجع الشركة <span className="k-ltr">{reference}</span>
+              · مرجع الشركة <span className="k-ltr whitespace-nowrap">{reference}</span>
             </>
           )}
         </div>
@@ -113,7 +113,7 @@ const COLUMNS: TableColumn<Manifest>[] = [
   },
   { id: 'party', header: 'الشركة / المندوب', cell: ({ carrier, agent }) => carrier || agent || '—' },
   { id: 'count', header: 'الطلبات', width: '9%', cell: ({ orders_count }) => formatNumber(orders_count) },
-  { id: 'amount', header: 'المبلغ', width: '14%', cell: ({ total_amount }) => <Money exact amount={total_amount} /> },
+  { id: 'amount', header: 'المبلغ', width: '146px', cell: ({ total_amount }) => <Money exact amount={total_amount} /> },
   {
     id: 'date',
     header: 'التاريخ',

@@ -86,7 +86,7 @@ export function NewSettlementDialog({ carriers, agents, onClose, onCreated }: Ne
       <div className="grid grid-cols-2 gap-4">
         <TextField
           label="رقم كشف الشركة (اختياري)"
-          placeholder="مثل: 2026-1145"
+          placeholder={'مثل: \u20662026-1145\u2069'}
           value={reference}
           onChange={setReference}
         />

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import type { OverdueReport } from '../../api/kestav/shipping'
 import { formatNumber } from '../../format'
-import { failureMessage } from '../../ui/failures'
+import { FailureNote } from '../../ui/FailureNote'
 import { Money } from '../../ui/Money'
 import { PanelCard } from '../../ui/PanelCard'
 import { SelectField } from '../../ui/SelectField'
@@ -45,9 +45,7 @@ export function OverduePanel({ active, onOpenManifest, onShowReturns }: OverdueP
         onChange={setList}
       />
       {error && !data ? (
-        <p className="k-bad py-3" role="alert">
-          {failureMessage(error)}
-        </p>
+        <FailureNote error={error} className="my-3" />
       ) : !data ? (
         <p className="k-soft py-3">جارٍ التحميل…</p>
       ) : data.counts[list] === 0 ? (

@@ -139,7 +139,7 @@ function ShippingCenter({ frame }: { frame: RefObject<HTMLElement | null> }) {
             )}
           </span>
         </div>
-        {!meta && <FailureNote error={error} className="flex-none" />}
+        {!meta && <FailureNote error={error} missing="شركات النقل والمندوبين" className="flex-none" />}
         {tab === 'overview' && <ShippingOverview {...shared} onTab={setTab} />}
         {tab === 'carriers' && <ShippingPartiesList key="carriers" owner="carriers" {...shared} meta={meta} />}
         {tab === 'agents' && <ShippingPartiesList key="agents" owner="agents" {...shared} meta={meta} />}

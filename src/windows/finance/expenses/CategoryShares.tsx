@@ -1,5 +1,6 @@
 import type { ExpensesPage } from '../../../api/kestav/expenses'
 import { formatNumber } from '../../../format'
+import { Money } from '../../../ui/Money'
 import type { Tone } from '../../../ui/tones'
 import { CategoryIcon } from './CategoryIcon'
 
@@ -45,9 +46,7 @@ export function CategoryShares({ shares = [], missing, chosen, onChoose }: Categ
               <i style={{ width: `${Math.max(share, 2)}%` }} />
             </span>
             <span className="flex justify-between text-xs">
-              <span className="k-money">
-                {formatNumber(amount)} <small>د.ع</small>
-              </span>
+              <Money exact amount={amount} />
               <span className="k-faint">{formatNumber(count)} مصروف</span>
             </span>
           </button>

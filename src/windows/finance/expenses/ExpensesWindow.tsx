@@ -214,7 +214,7 @@ function Expenses() {
             {...view.tabStrip}
           />
           <FilterPopover {...view.filterPopover} activeCount={activeFilters}>
-            {!meta && <FailureNote error={metaFailure} className="full" />}
+            {!meta && <FailureNote error={metaFailure} missing="الفئات والحسابات" className="full" />}
             <LabeledField label="الفئة">
               <SelectField
                 {...field('category')}

@@ -1,5 +1,6 @@
 import type { ExpenseRecord } from '../../../api/kestav/expenses'
-import { formatClock, formatNumber } from '../../../format'
+import { formatClock } from '../../../format'
+import { Money } from '../../../ui/Money'
 import { StatusPill } from '../../../ui/StatusPill'
 import type { TableColumn } from '../../../ui/tableColumn'
 import { CategoryIcon } from './CategoryIcon'
@@ -46,17 +47,17 @@ export const expenseColumns: readonly TableColumn<ExpenseRecord>[] = [
     header: 'الحساب',
     width: '130px',
     minTableWidth: 880,
-    cell: ({ treasury_account_name }) => <span className="k-soft">{treasury_account_name || '—'}</span>,
+    cell: ({ treasury_account_name }) => (
+      <span className="two text-sm" title={treasury_account_name ?? undefined}>
+        {treasury_account_name || '—'}
+      </span>
+    ),
   },
   {
     id: 'amount',
     header: 'المبلغ',
-    width: '132px',
-    cell: ({ amount }) => (
-      <span className="k-money">
-        {formatNumber(amount)} <small>د.ع</small>
-      </span>
-    ),
+    width: '146px',
+    cell: ({ amount }) => <Money exact amount={amount} />,
   },
   {
     id: 'status',

@@ -20,7 +20,7 @@ export function JournalView({ view, active, online, can }: FinanceListProps) {
   return (
     <>
       {trialFailure && !trial.data ? (
-        <FailureNote error={trialFailure} className="flex-none" />
+        <FailureNote error={trialFailure} missing="مجاميع الفترة" className="flex-none" />
       ) : (
         <JournalTiles trial={trial.data} loading={!trial.data} />
       )}

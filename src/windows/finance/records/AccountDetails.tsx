@@ -29,7 +29,7 @@ export function AccountDetails({ id, active, onClose }: Pick<RecordProps, 'id' |
                   <span className={amount < 0 ? 'k-bad' : 'k-good'}>
                     <Money exact amount={amount} />
                   </span>
-                  <small className="k-faint block">
+                  <small className="k-faint block whitespace-nowrap">
                     <Sentence text={`رصيد: ${formatAmount(balance_after)}`} />
                   </small>
                 </span>

@@ -24,7 +24,7 @@ import { shiftNumber } from './shiftNumber'
 const money = (id: string, header: string, amount: (shift: CashShift) => number | null): TableColumn<CashShift> => ({
   id,
   header,
-  width: '125px',
+  width: '146px',
   cell: (shift) => <Money exact amount={amount(shift)} />,
 })
 

@@ -62,6 +62,9 @@ export function HrActionForm({ descriptor, onClose }: HrActionFormProps) {
   }
 
   const problem = tried && missing[0] ? `أكمل الحقل: ${missing[0].label}` : null
+  // What is decided about a record has to be seen anew: the next try of this form would be refused, too.
+  const { version, person_id } = descriptor.payload ?? {}
+  const isPassedOver = isOutdated && version !== undefined && person_id === undefined
   return (
     <FormDialog
       title={title}
@@ -105,6 +108,11 @@ export function HrActionForm({ descriptor, onClose }: HrActionFormProps) {
         </p>
       )}
       {notice && <p className="k-note full">{notice}</p>}
+      {isPassedOver && (
+        <p className="k-note full" data-tone="warning" role="status">
+          إذا تغيّر السجل فأغلق هذا النموذج وافتحه من جديد من القائمة.
+        </p>
+      )}
     </FormDialog>
   )
 }

@@ -65,7 +65,7 @@ export function BranchCashTransfers({ active }: { active: boolean }) {
       {
         id: 'actions',
         header: 'الإجراء',
-        width: '166px',
+        width: '156px',
         cell: (transfer) => (
           <CashTransferActions
             transfer={transfer}
@@ -188,7 +188,7 @@ const COLUMNS: TableColumn<BranchCashTransfer>[] = [
   {
     id: 'number',
     header: 'السند',
-    width: '17%',
+    width: '16%',
     cell: ({ number, reason }) => (
       <>
         <div className="k-ltr">
@@ -201,7 +201,7 @@ const COLUMNS: TableColumn<BranchCashTransfer>[] = [
   {
     id: 'route',
     header: 'من ← إلى',
-    width: '27%',
+    width: '24%',
     cell: ({ from_branch, from_account, to_branch, to_account }) => (
       <>
         <div>
@@ -216,7 +216,7 @@ const COLUMNS: TableColumn<BranchCashTransfer>[] = [
   {
     id: 'amount',
     header: 'المبلغ',
-    width: '16%',
+    width: '146px',
     cell: ({ amount }) => <Money amount={amount} exact className="font-semibold" />,
   },
   {

@@ -193,7 +193,7 @@ const COLUMNS: TableColumn<BranchRecord>[] = [
   {
     id: 'name',
     header: 'الفرع',
-    width: '24%',
+    width: '20%',
     cell: ({ name, code, branch_type_label, is_default }) => (
       <>
         <div>
@@ -208,8 +208,8 @@ const COLUMNS: TableColumn<BranchRecord>[] = [
   {
     id: 'place',
     header: 'الموقع / المدير',
-    width: '18%',
-    minTableWidth: 800,
+    width: '15%',
+    minTableWidth: 820,
     cell: ({ governorate, city, manager_name }) => (
       <>
         <div>{branchPlace({ governorate, city }) || '—'}</div>
@@ -220,16 +220,16 @@ const COLUMNS: TableColumn<BranchRecord>[] = [
   {
     id: 'sales',
     header: 'المبيعات',
-    width: '120px',
+    width: '146px',
     cell: ({ stats }) => <Money amount={stats?.sales_total ?? 0} exact />,
   },
   {
     id: 'stock',
     header: 'قيمة المخزون',
-    width: '120px',
+    width: '146px',
     cell: ({ stats }) => <Money amount={stats?.stock_value ?? 0} exact />,
   },
-  { id: 'cash', header: 'رصيد الصندوق', width: '120px', cell: ({ stats }) => <Cash value={stats?.cash} /> },
+  { id: 'cash', header: 'رصيد الصندوق', width: '146px', cell: ({ stats }) => <Cash value={stats?.cash} /> },
   {
     id: 'open',
     header: 'مفتوحة',

@@ -43,7 +43,7 @@ export function BranchesWindow() {
       {multi && (
         <TabStrip label="أقسام الفروع" tabs={tabs} value={tab} onChange={(next) => leave(() => setTab(next))} />
       )}
-      {!meta && <FailureNote error={error} className="flex-none" />}
+      {!meta && <FailureNote error={error} missing="صلاحياتك على الفروع" className="flex-none" />}
       {tab === 'branches' && (
         <BranchList
           active={active}

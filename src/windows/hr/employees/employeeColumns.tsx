@@ -17,7 +17,9 @@ export const employeeColumns = ({ showsPay, onOpen }: EmployeeColumnsOptions): T
       <span className="flex items-center gap-2.5">
         <EmployeeAvatar name={name} photo={photo_data} />
         <span>
-          <b className="block leading-5">{name}</b>
+          <b className="two text-ink text-sm" title={name}>
+            {name}
+          </b>
           <span className="k-ltr block w-fit text-2xs text-ink-faint">{code}</span>
         </span>
       </span>

@@ -66,7 +66,9 @@ export function HrRecordsTable({ tab, list, paging, may, lookups, online, onActi
         header: 'الموظف',
         cell: ({ record }) => (
           <>
-            <b>{record.person_name}</b>
+            <b className="two text-ink text-sm" title={record.person_name}>
+              {record.person_name}
+            </b>
             <div className="sub k-ltr">{record.code}</div>
           </>
         ),

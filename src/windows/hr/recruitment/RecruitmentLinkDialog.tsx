@@ -5,6 +5,7 @@ import type { RecruitmentForm } from '../../../api/kestav/hr'
 import { ConnectionStore } from '../../../state/connection'
 import { DateField } from '../../../ui/DateField'
 import { FormDialog } from '../../../ui/FormDialog'
+import { forgetScans } from '../../../ui/forgetScans'
 import { LabeledField } from '../../../ui/LabeledField'
 import { TextField } from '../../../ui/TextField'
 import { useHrCommand } from '../actions/useHrCommand'
@@ -64,6 +65,7 @@ export function RecruitmentLinkDialog({ form, values, onValues, onClose }: Recru
       <TextField
         label="العدد الأقصى للطلبات"
         required
+        ref={forgetScans}
         type="number"
         min={1}
         max={10_000}

@@ -52,7 +52,7 @@ export function OrderPaymentLines({ lines, onChange, accounts, required }: Order
                 options={options}
               />
               <NumberInput
-                className="w-32"
+                className="w-40"
                 label={`مبلغ الدفعة ${index + 1}`}
                 value={line.amount}
                 onChange={(amount) => replace({ ...line, amount })}

@@ -105,8 +105,8 @@ export function QuickEditProducts({ lines, onChange, canEditPrice, scans, locked
               <tr>
                 <th>المنتج</th>
                 <th className="w-[96px]">الكمية</th>
-                <th className="w-[132px]">السعر</th>
-                <th className="w-[120px]">الإجمالي</th>
+                <th className="w-[148px]">السعر</th>
+                <th className="w-[148px]">الإجمالي</th>
                 <th className="w-[84px]" />
               </tr>
             </thead>

@@ -85,7 +85,9 @@ export const PosCartLine = memo(function PosCartLine(props: PosCartLineProps) {
         )}
       </td>
       <td>
-        <b>{formatNumber(unitPrice * qty)}</b>
+        <b className={isLong(unitPrice * qty) ? 'whitespace-nowrap text-2xs' : undefined}>
+          {formatNumber(unitPrice * qty)}
+        </b>
       </td>
       <td className="act">
         <IconButton label={`حذف ${name}`} size="small" onClick={() => remove(key)}>
@@ -95,6 +97,9 @@ export const PosCartLine = memo(function PosCartLine(props: PosCartLineProps) {
     </tr>
   )
 })
+
+/** More than the column holds in its usual size. */
+const isLong = (amount: number) => Math.abs(amount) >= 1e9
 
 const AUTOMATIC = 'auto'
 

@@ -56,7 +56,7 @@ export function PosCartTotals({ locked }: { locked: boolean }) {
 export function PosCartSum() {
   const total = CartStore((s) => cartTotals(s.lines, s.discountMode, s.discountValue).total)
   return (
-    <div className="k-sumline">
+    <div className={total < 1e9 ? 'k-sumline' : 'k-sumline long'}>
       <b>الإجمالي</b>
       <span className="sum">
         <AnimatedNumber value={total} /> <small>د.ع</small>

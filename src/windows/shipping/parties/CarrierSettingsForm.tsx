@@ -11,7 +11,7 @@ import { formatDateTime } from '../../../format'
 import { ConnectionStore } from '../../../state/connection'
 import { useTimeFormat } from '../../../state/timeFormat'
 import { BusyButton } from '../../../ui/BusyButton'
-import { failureMessage } from '../../../ui/failures'
+import { FailureNote } from '../../../ui/FailureNote'
 import { ignoreUnmeantEnter } from '../../../ui/keyLayers'
 import { LabeledField } from '../../../ui/LabeledField'
 import { NumberInput } from '../../../ui/NumberInput'
@@ -45,13 +45,7 @@ export function CarrierSettingsForm({ carrierId, ...form }: CarrierSettingsFormP
     placeholderData: undefined,
   })
   if (data) return <TermsForm saved={data} {...form} />
-  return error ? (
-    <p className="k-bad" role="alert">
-      {failureMessage(error)}
-    </p>
-  ) : (
-    <p className="k-soft">جارٍ التحميل…</p>
-  )
+  return error ? <FailureNote error={error} /> : <p className="k-soft">جارٍ التحميل…</p>
 }
 
 type TermsFormProps = Omit<CarrierSettingsFormProps, 'carrierId'> & { saved: CarrierSettings }

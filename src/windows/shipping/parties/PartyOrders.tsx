@@ -1,5 +1,5 @@
 import { type PartyOrderBucket, type PartyStats, type ShippingParty, shipping } from '../../../api/kestav/shipping'
-import { failureMessage } from '../../../ui/failures'
+import { FailureNote } from '../../../ui/FailureNote'
 import { Money } from '../../../ui/Money'
 import { Pager } from '../../../ui/Pager'
 import { SearchField } from '../../../ui/SearchField'
@@ -34,11 +34,7 @@ export function PartyOrders({ owner, id, stats }: PartyOrdersProps) {
         placeholder="رقم الطلب أو اسم العميل أو الهاتف…"
         busy={isFetching && search !== ''}
       />
-      {error && !data && (
-        <p className="k-bad" role="alert">
-          {failureMessage(error)}
-        </p>
-      )}
+      {!data && <FailureNote error={error} />}
       {!error && !data && <p className="k-soft">جارٍ التحميل…</p>}
       {data?.rows.length === 0 && <p className="k-soft">لا توجد طلبات</p>}
       <ul className="party-lines" aria-label="طلبات الجهة">

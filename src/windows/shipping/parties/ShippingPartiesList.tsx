@@ -105,7 +105,7 @@ function partyColumns(owner: ShippingParty): TableColumn<PartyRow>[] {
         </>
       ),
     },
-    { id: 'due', header: 'المستحق', width: '17%', cell: ({ stats }) => <Money exact amount={stats.due.amount} /> },
+    { id: 'due', header: 'المستحق', width: '146px', cell: ({ stats }) => <Money exact amount={stats.due.amount} /> },
     {
       id: 'returned',
       header: 'المرتجعات',

@@ -13,6 +13,7 @@ import { ConnectionStore } from '../../../state/connection'
 import { useTimeFormat } from '../../../state/timeFormat'
 import { toast } from '../../../state/toasts'
 import { BusyButton } from '../../../ui/BusyButton'
+import { FailureNote } from '../../../ui/FailureNote'
 import { failureMessage } from '../../../ui/failures'
 import { formatAmount } from '../../../ui/formatMoney'
 import { IconButton } from '../../../ui/IconButton'
@@ -80,9 +81,7 @@ export function ShippingPartyProfile({ owner, id, meta, onOpenManifest, onClose 
         </IconButton>
       </header>
       {error && !data ? (
-        <p className="k-bad p-4" role="alert">
-          {failureMessage(error)}
-        </p>
+        <FailureNote error={error} className="m-4" />
       ) : (
         <div className="body">
           <div className="figures">

@@ -1,7 +1,7 @@
 import type { ShippingParty } from '../../../api/kestav/shipping'
 import { formatDateTime, formatNumber } from '../../../format'
 import { useTimeFormat } from '../../../state/timeFormat'
-import { failureMessage } from '../../../ui/failures'
+import { FailureNote } from '../../../ui/FailureNote'
 import { formatAmount } from '../../../ui/formatMoney'
 import { StatBox } from '../../../ui/StatBox'
 import { useRead } from '../../../ui/useRead'
@@ -14,11 +14,7 @@ export function ShippingPartyStatement({ owner, id }: { owner: ShippingParty; id
   useTimeFormat()
   const { data, error } = useRead(shippingQueries.statement(owner, id))
   if (error && !data) {
-    return (
-      <p className="k-bad" role="alert">
-        {failureMessage(error)}
-      </p>
-    )
+    return <FailureNote error={error} />
   }
   const { debit = 0, credit = 0, balance = 0, lines = [] } = data ?? {}
   return (

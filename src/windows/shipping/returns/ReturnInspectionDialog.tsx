@@ -5,8 +5,8 @@ import { formatDateTime, formatNumber } from '../../../format'
 import { ConnectionStore } from '../../../state/connection'
 import { BusyButton } from '../../../ui/BusyButton'
 import { CheckField } from '../../../ui/CheckField'
+import { FailureNote } from '../../../ui/FailureNote'
 import { FormModal } from '../../../ui/FormModal'
-import { failureMessage } from '../../../ui/failures'
 import { LabeledField } from '../../../ui/LabeledField'
 import { NumberInput } from '../../../ui/NumberInput'
 import { SelectField } from '../../../ui/SelectField'
@@ -93,11 +93,8 @@ export function ReturnInspectionDialog({ id, canManage, onClose }: ReturnInspect
           )
         }
       >
-        {!item && (
-          <p className={error ? 'full k-bad' : 'full k-soft'} role={error ? 'alert' : undefined}>
-            {error ? failureMessage(error) : 'جارٍ التحميل…'}
-          </p>
-        )}
+        {!item &&
+          (error ? <FailureNote error={error} className="full" /> : <p className="full k-soft">جارٍ التحميل…</p>)}
         {item && (
           <>
             <p className="full k-soft">

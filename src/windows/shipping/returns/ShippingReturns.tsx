@@ -160,7 +160,7 @@ const COLUMNS: TableColumn<ShippingReturn>[] = [
   {
     id: 'amount',
     header: 'قيمة الطلب',
-    width: '13%',
+    width: '146px',
     cell: ({ order_amount }) => <Money exact amount={order_amount} />,
   },
   {

@@ -18,7 +18,7 @@ export function movementColumns(historical: boolean, { isOpenable, onOpen }: Doc
   const amount = (id: string, header: string, value: (row: MovementRow) => number): TableColumn<MovementRow> => ({
     id,
     header,
-    width: '124px',
+    width: '146px',
     cell: (row) => <Money exact amount={value(row)} />,
   })
   const columns: (TableColumn<MovementRow> | false)[] = [
@@ -54,7 +54,7 @@ export function movementColumns(historical: boolean, { isOpenable, onOpen }: Doc
     {
       id: 'cash',
       header: 'حركة النقد',
-      width: '124px',
+      width: '146px',
       cell: ({ cash }) => <Money exact amount={cash} none="غير محدد" />,
     },
     amount('debt', 'تغير الدين', (row) => row.debt_change),
@@ -62,7 +62,7 @@ export function movementColumns(historical: boolean, { isOpenable, onOpen }: Doc
     historical && {
       id: 'balance',
       header: 'رصيد نهاية اليوم',
-      width: '130px',
+      width: '146px',
       cell: ({ net_balance = null }) => <Money exact amount={net_balance && Math.round(net_balance)} />,
     },
   ]

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { customers, type InstalmentPlan } from '../../../../api/kestav/customers'
+import { ReadDialog } from '../../../../ui/ReadDialog'
 import { useRead } from '../../../../ui/useRead'
 import { READ_ANEW } from '../queries'
 import { PlanBuilder } from './PlanBuilder'
-import { PlanLoading } from './PlanLoading'
 import { debtSource, invoiceSource, type PlanSource, type PlanTarget, planSource } from './planSource'
 import { useReload } from './useReload'
 
@@ -38,7 +38,7 @@ export function PlanBuilderLoader({ customerId, target, ...builder }: PlanBuilde
   if (opening === 0 && read.isSuccess && !read.isFetching) setOpening(1)
   const { reload, isReloading } = useReload(read, () => setOpening((count) => count + 1))
   if (opening === 0 || !read.data) {
-    return <PlanLoading title="تقسيم الأقساط" text="جارٍ مراجعة مصدر الدين…" read={read} onClose={builder.onClose} />
+    return <ReadDialog title="تقسيم الأقساط" text="جارٍ مراجعة مصدر الدين…" read={read} onClose={builder.onClose} />
   }
   return (
     <PlanBuilder

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import type { InstalmentPlan } from '../../../../api/kestav/customers'
+import { ReadDialog } from '../../../../ui/ReadDialog'
 import { useRead } from '../../../../ui/useRead'
 import { planQuery } from '../queries'
 import { PlanBuilderLoader } from './PlanBuilderLoader'
-import { PlanLoading } from './PlanLoading'
 import { ScheduleEditor } from './ScheduleEditor'
 import { useReload } from './useReload'
 
@@ -21,7 +21,7 @@ export function ScheduleEditorLoader({ customerId, planId, onClose }: ScheduleEd
   if (!opened && read.isSuccess && !read.isFetching) open(read.data)
   const { reload, isReloading } = useReload(read, open)
   if (!opened) {
-    return <PlanLoading title={`جدولة الأقساط #${planId}`} text="جارٍ تحميل الجدول…" read={read} onClose={onClose} />
+    return <ReadDialog title={`جدولة الأقساط #${planId}`} text="جارٍ تحميل الجدول…" read={read} onClose={onClose} />
   }
   if (isDividing) {
     return (

@@ -1,17 +1,20 @@
 import type { DistributionItemInput, DistributionPreview } from '../../../../api/kestav/branches'
 import { formatNumber } from '../../../../format'
 
-/** What an item moves. Saved items come back with the fields they were made of. */
-export function describeDistributionItem(item: DistributionItemInput): string {
+/** Saved items come back with the fields they were made of, which nobody has checked. */
+type DescribedItem = { type: DistributionItemInput['type']; [field: string]: unknown }
+
+/** What an item moves. */
+export function describeDistributionItem(item: DescribedItem): string {
   switch (item.type) {
     case 'stock':
       return `مخزون: منتج #${item.product_id} × ${item.quantity} (فرع ${item.from_branch_id} ← ${item.to_branch_id})`
     case 'cash':
-      return `نقد: ${formatNumber(item.amount)} (صندوق ${item.from_account_id} ← ${item.to_account_id})`
+      return `نقد: ${formatNumber(Number(item.amount))} (صندوق ${item.from_account_id} ← ${item.to_account_id})`
     case 'staff':
       return `موظف #${item.employee_id} ← فرع ${item.branch_id} (${item.mode === 'move' ? 'نقل' : 'إضافي'})`
     default:
-      return item satisfies never
+      return item.type satisfies never
   }
 }
 
