@@ -19,10 +19,10 @@ export const usePartyAccount = (form: FinanceWriting, partyType: string, partyId
 export function PartyAccountBox({ account, ...part }: FormPart & { account: UseQueryResult<FinanceParty> }) {
   const { form, values, onEdit } = part
   const { collection, voucher } = form.mode === 'voucher' ? form : {}
-  if (collection && account.error && !account.data) {
+  if (account.error && !account.data) {
     return (
       <p className="k-note items-center" data-tone="danger" role="alert">
-        تعذر التحقق من ملف العميل.
+        {collection ? 'تعذر التحقق من ملف العميل.' : 'تعذّر تحميل مستحقات الجهة ومستنداتها.'}
         <button type="button" className="k-btn sm" onClick={() => void account.refetch()}>
           إعادة المحاولة
         </button>

@@ -51,7 +51,9 @@ export function PeriodClosingPanel({ online }: { online: boolean }) {
             key={step.operation}
             className="k-btn"
             busy={write.isPending && pressed === step}
-            disabled={write.isPending || !online || !month || !reason.trim() || (open !== undefined && open !== step)}
+            disabled={
+              write.isPending || !online || month < '1000' || !reason.trim() || (open !== undefined && open !== step)
+            }
             onClick={() => {
               setDone('')
               setPressed(step)

@@ -1,11 +1,12 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { ConnectionStore } from '../../../../state/connection'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { FeatureExplainer } from '../../../../ui/FeatureExplainer'
 import type { FormWrite } from '../../../../ui/FormDialog'
 import { FormModal } from '../../../../ui/FormModal'
-import { isOutcomeOpen } from '../../../../ui/failures'
+import { isOutcomeOpen, Refusal } from '../../../../ui/failures'
 import { useSubmitKey } from '../../../../ui/useSubmitKey'
+import { useUnfinishedField } from '../../../../ui/useUnfinishedField'
 import { type UnsavedQuestion, useUnsavedQuestion } from '../../../../ui/useUnsavedQuestion'
 import { FormFailure } from '../../FinanceDrawer'
 
@@ -42,7 +43,9 @@ export function PlanDialog({ save, isReloading, isChanged, isReady, questions, .
   // Somebody may have lost the right to repeat it. The request stays among the saved ones.
   const isStuck = save.isFrozen && !save.isPending && !isOutcomeOpen(save.error)
   const canSave = online && !save.isPending && !isReloading && (isReady || save.isFrozen)
-  const submit = () => canSave && props.onSubmit()
+  const place = useRef<HTMLDivElement>(null)
+  const unfinished = useUnfinishedField(place)
+  const submit = () => canSave && !unfinished.refuse() && props.onSubmit()
   useSubmitKey(submit)
   return (
     <>
@@ -79,8 +82,8 @@ export function PlanDialog({ save, isReloading, isChanged, isReady, questions, .
         }
       >
         {props.children({ isBusy, before: unsaved.before })}
-        <div className="full grid gap-2 empty:hidden">
-          <FormFailure error={save.error} says={save.says} />
+        <div ref={place} className="full grid gap-2 empty:hidden">
+          <FormFailure error={unfinished.message ? new Refusal(unfinished.message) : save.error} says={save.says} />
         </div>
       </FormModal>
       {unsaved.dialog}
