@@ -2,6 +2,7 @@ import { ChevronDown, ListFilter } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { joinClasses } from './classes'
 import { tabStops } from './focusable'
+import { ignoreUnmeantEnter } from './keyLayers'
 import { Popover } from './Popover'
 import { useUnfinishedField } from './useUnfinishedField'
 
@@ -63,6 +64,7 @@ function FilterForm({
       className="k-filter"
       noValidate
       data-nontransactional
+      onKeyDown={ignoreUnmeantEnter}
       onSubmit={(event) => {
         event.preventDefault()
         if (!unfinished.refuse()) onSubmit()

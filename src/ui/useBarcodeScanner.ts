@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useLayoutEffect } from 'react'
 import { isEditable } from './editable'
 import { SCAN_KEY_GAP_MS } from './keyBurst'
 import { keyFromCode } from './keyFromCode'
@@ -28,7 +28,7 @@ export function createScanReader(minLength = MIN_SCAN_LENGTH): (press: KeyPress)
 /** While enabled, calls the action with each code scanned outside a field. */
 export function useBarcodeScanner(onScan: (code: string) => void, enabled: boolean, minLength?: number): void {
   const scan = useStable(onScan)
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!enabled) return
     const read = createScanReader(minLength)
     function press(event: KeyboardEvent) {

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useLayoutEffect } from 'react'
 import { isEditable } from './editable'
 import { SCAN_KEY_GAP_MS } from './keyBurst'
 import { createScanReader } from './useBarcodeScanner'
@@ -22,7 +22,7 @@ export function useFieldScanner(
 ): void {
   const scan = useStable(onScan)
   const note = useStable(remember)
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!enabled) return
     const read = createScanReader(minLength)
     let lastAt = Number.NEGATIVE_INFINITY

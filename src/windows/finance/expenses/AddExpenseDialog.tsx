@@ -11,6 +11,7 @@ import { SelectField } from '../../../ui/SelectField'
 import { Sentence } from '../../../ui/Sentence'
 import { TextField } from '../../../ui/TextField'
 import { TimeField } from '../../../ui/TimeField'
+import { useFreshDates } from '../../../ui/useFreshDates'
 import { CategoryPicker } from './CategoryPicker'
 import { accountLabel, emptyExpense, expenseOutcome, expenseProblem } from './expenseForm'
 import { RepeatUnits } from './expenseWords'
@@ -27,6 +28,9 @@ export function AddExpenseDialog({ meta, onClose }: AddExpenseDialogProps) {
   const [draft, setDraft] = useState(() => emptyExpense(meta))
   const [touched, setTouched] = useState(false)
   const create = useCreateExpense(onClose)
+  const [{ today }, setDay] = useState({ today: meta.today })
+  useFreshDates(setDay, ['today'])
+  useFreshDates(setDraft, ['expense_date'], !create.locked)
   function change(edit: Partial<ExpenseDraft>) {
     setTouched(true)
     setDraft((now) => ({ ...now, ...edit }))
@@ -95,7 +99,7 @@ export function AddExpenseDialog({ meta, onClose }: AddExpenseDialogProps) {
         {draft.repeat_enabled && <SeriesFields draft={draft} onChange={change} />}
       </div>
       <p className="k-note full" role="status">
-        <Sentence text={expenseOutcome(draft, meta.today)} />
+        <Sentence text={expenseOutcome(draft, today)} />
       </p>
     </FormDialog>
   )

@@ -6,6 +6,7 @@ import type { FinanceFields } from '../../../api/kestav/financeCommand'
 import { DetailRow } from '../../../ui/DetailRow'
 import { Money } from '../../../ui/Money'
 import { TextAreaField } from '../../../ui/TextField'
+import { useFreshDates } from '../../../ui/useFreshDates'
 import { FinanceDrawer } from '../FinanceDrawer'
 import { type FinanceOperationRequest, financeRights, type VoucherOperation } from '../financeRecords'
 import { recordQuery } from '../queries'
@@ -46,6 +47,7 @@ export function FinanceOperationDialog({ request: opened, meta, online, onClose 
   })
   const [typed, setTyped] = useState(() => run.open?.body.values ?? initialValues(opened))
   const [touched, setTouched] = useState(false)
+  useFreshDates(setTyped, ['first_due'], !run.locked)
   const values = run.open?.body.values ?? typed
   function change(edit: Partial<OperationValues>) {
     setTouched(true)

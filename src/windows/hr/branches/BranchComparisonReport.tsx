@@ -4,6 +4,7 @@ import { formatNumber } from '../../../format'
 import { FailureNote } from '../../../ui/FailureNote'
 import { Money } from '../../../ui/Money'
 import { PanelCard } from '../../../ui/PanelCard'
+import { useFreshDates } from '../../../ui/useFreshDates'
 import { useRead } from '../../../ui/useRead'
 import { BranchComparisonChart } from './BranchComparisonChart'
 import { NOT_AVAILABLE } from './branchWords'
@@ -33,6 +34,7 @@ function Figure({ value, count }: { value: number | null | undefined; count?: tr
 /** The branches side by side over a period. */
 export function BranchComparisonReport({ active }: { active: boolean }) {
   const [period, setPeriod] = useState(currentPeriod)
+  useFreshDates(setPeriod, ['to'])
   const { from, to } = period
   const isValid = isPeriod(from, to)
   const query = useRead({ ...branchQueries.report(from, to), enabled: active && isValid })

@@ -8,6 +8,7 @@ import { forgetScans } from '../../../ui/forgetScans'
 import { LabeledField } from '../../../ui/LabeledField'
 import { NumberInput } from '../../../ui/NumberInput'
 import { SelectField } from '../../../ui/SelectField'
+import { useFreshDates } from '../../../ui/useFreshDates'
 import { useHrCommand } from '../actions/useHrCommand'
 import { CommissionTypeLabels, wordOptions } from '../hrWords'
 import {
@@ -27,7 +28,7 @@ type CommissionPolicyDialogProps = { person: { id: number; name: string }; onClo
 export function CommissionPolicyDialog({ person, onClose }: CommissionPolicyDialogProps) {
   const online = ConnectionStore((s) => s.status === 'online')
   const save = useHrCommand({ record: `commission.policy/${person.id}`, onSaved: onClose })
-  const [initial] = useState(
+  const [initial, setInitial] = useState(
     (): PolicyForm => ({
       kind: 'fixed',
       effectiveFrom: baghdadToday(),
@@ -39,6 +40,8 @@ export function CommissionPolicyDialog({ person, onClose }: CommissionPolicyDial
     }),
   )
   const [form, setForm] = useState(initial)
+  useFreshDates(setForm, ['effectiveFrom'], !save.locked)
+  useFreshDates(setInitial, ['effectiveFrom'], !save.locked)
   const change = (edit: Partial<PolicyForm>) => setForm((now) => ({ ...now, ...edit }))
   const { kind } = form
   return (
@@ -50,7 +53,7 @@ export function CommissionPolicyDialog({ person, onClose }: CommissionPolicyDial
       problem={policyProblem(form)}
       warning={online ? null : 'اعتماد سياسة مالية يحتاج اتصالاً بالخادم.'}
       submitLabel="حفظ السياسة"
-      touched={form !== initial}
+      touched={JSON.stringify(form) !== JSON.stringify(initial)}
       disabled={!online}
       onSubmit={() => save.submit(() => ({ action: 'commission.policy', payload: policyPayload(person.id, form) }))}
       onClose={onClose}

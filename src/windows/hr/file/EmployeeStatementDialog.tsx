@@ -9,6 +9,7 @@ import { FormModal } from '../../../ui/FormModal'
 import { formatMoney } from '../../../ui/formatMoney'
 import { LabeledField } from '../../../ui/LabeledField'
 import { Money } from '../../../ui/Money'
+import { Sentence } from '../../../ui/Sentence'
 import { useRead } from '../../../ui/useRead'
 import { formatHrTime } from '../hrTime'
 import { PageTurner } from '../PageTurner'
@@ -141,7 +142,9 @@ const StatementTable = ({ rows, onDocument }: StatementTableProps) => (
             <td className="when">
               <span className="k-ltr">{formatHrTime(row.date)}</span>
             </td>
-            <td>{row.label}</td>
+            <td>
+              <Sentence text={row.label} />
+            </td>
             {[row.due, row.paid, row.adjustment, row.balance].map((amount, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: four columns that stay in their places
               <td key={index}>

@@ -47,6 +47,9 @@ export function WorkCalendarDialog({ lookups, onClose }: { lookups: HrLookups; o
   }
 
   const problem = branchId === null ? 'اختر الفرع' : !date ? 'اختر التاريخ' : !title.trim() ? 'اكتب اسم المناسبة' : null
+  const saved = entryOn(branchId, date)
+  // Somebody else may have saved the day meanwhile.
+  const isReplaced = saved && (saved.title !== loaded.title || saved.working !== loaded.working)
   const own = calendar.filter((entry) => entry.branch_id === branchId)
   return (
     <FormDialog
@@ -74,6 +77,11 @@ export function WorkCalendarDialog({ lookups, onClose }: { lookups: HrLookups; o
         <TextField label="اسم المناسبة" required maxLength={150} value={title} onChange={setTitle} />
         <CheckField label="يوم عمل استثنائي" checked={working} onChange={setWorking} />
       </fieldset>
+      {isReplaced && (
+        <p className="k-note" data-tone="warning" role="status">
+          المحفوظ الآن لهذا اليوم: «{saved.title}» · {saved.working ? 'عمل' : 'عطلة'}. الحفظ يستبدله.
+        </p>
+      )}
       <p className="k-note">اليوم غير المحدد كيوم عمل يُحسب عطلة. الفترات المعتمدة تحتاج تسوية قبل تعديل التقويم.</p>
       {own.length > 0 && (
         <div className="k-options max-h-44 overflow-auto" style={{ margin: 0 }}>

@@ -50,7 +50,13 @@ export function AuditHeader(props: AuditHeaderProps) {
         رابط الموقع
       </button>
       {pauses && view === 'count' && canCount && (
-        <button type="button" className="k-btn" disabled={held || !settled} onClick={() => props.onPause(pauses)}>
+        <button
+          type="button"
+          className="k-btn"
+          // Paused by somebody else, the session goes on with the count that is open here.
+          disabled={(pauses === 'pause' ? held : locked) || !settled}
+          onClick={() => props.onPause(pauses)}
+        >
           {pauses === 'pause' ? <Pause className="i" /> : <Play className="i flip" />}
           {pauses === 'pause' ? 'إيقاف مؤقت' : 'استئناف الجرد'}
         </button>

@@ -150,7 +150,9 @@ export function AuditWorkspace(props: AuditWorkspaceProps) {
                 setSheet('link')
               }
         }
-        onPause={(action) => session && send({ action, version: session.version }, counting.close)}
+        onPause={(action) =>
+          session && send({ action, version: session.version }, action === 'pause' ? counting.close : undefined)
+        }
         onHistory={() => setView(view === 'history' ? 'count' : 'history')}
         onNew={() => {
           commands.setError(null)

@@ -65,7 +65,7 @@ export function CountCard({ counting, locked }: CountCardProps) {
           disabled={locked}
           onChange={(event) => counting.change({ notes: event.target.value })}
           onKeyDown={(event) => {
-            if (event.key === 'Enter' && !isIdleEnter(event)) counting.save()
+            if (event.key === 'Enter' && !isIdleEnter(event)) void counting.save()
           }}
         />
       )}

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { AuditLine, AuditReceipt, AuditSession } from '../../../../shared/inventoryAudit'
 import type { Permission } from '../../../../shared/session'
-import { KestavApiError } from '../../../api/errors'
+import { KestavApiError, toApiError } from '../../../api/errors'
 import { inventoryAudit } from '../../../api/kestav/inventoryAudit'
 import { SessionStore } from '../../../state/session'
 import { anyShellOverlayOpen } from '../../../state/shellPanels'
@@ -26,7 +26,7 @@ type Card = {
 }
 export type ScanMode = 'select' | 'count'
 
-/** What the user reads when only the record's version has moved on; another obstacle comes with words of its own. */
+/** What the user reads once he may press again; an obstacle that is still there comes with words of its own. */
 const OVERTAKEN = new KestavApiError('conflict').message
 
 type Counting = {
@@ -118,13 +118,13 @@ export function useCounting({ commands, session, location, can, locked, refusedL
     }
     let overtaken = false
     const refused = (error: unknown) => {
-      overtaken = failureMessage(error) === OVERTAKEN
+      overtaken = toApiError(error).kind === 'conflict'
     }
     await commands.send(session.id, asked, { done, refused })
     if (overtaken) await renewTicket(session.id, line, card.ticket)
   }
 
-  /** Somebody else has counted the line meanwhile: the next press saves over his count, knowing of it. */
+  /** Somebody else has counted the line or paused the session meanwhile: the next press saves, knowing of it. */
   async function renewTicket(sessionId: number, line: AuditLine, { expected_quantity }: AuditReceipt) {
     const newest = await inventoryAudit.detail(sessionId, line.id).catch(() => null)
     if (!newest || commands.isGone()) return

@@ -16,7 +16,8 @@ const DIRECTIONS = [
   { value: -1, label: 'خصم' },
 ]
 
-type StockAdjustment = { change: number; reason: string; option: string | undefined }
+/** `stock`: the pieces that were there before, as the user saw them. */
+type StockAdjustment = { change: number; reason: string; option: string | undefined; stock: number }
 
 type StockAdjustPanelProps = {
   product: ProductDetails
@@ -38,7 +39,9 @@ export function StockAdjustPanel({ product, readAt, onReread }: StockAdjustPanel
   const panel = useRef<HTMLDivElement>(null)
 
   const option = colors.find(({ name }) => name === chosen)
-  const stock = has_colors ? (option?.qty ?? 0) : product.current_stock
+  const stockOf = (option?: string) =>
+    has_colors ? (colors.find(({ name }) => name === option)?.qty ?? 0) : product.current_stock
+  const stock = stockOf(chosen)
   const after = stock + direction * quantity
   const adjust = useCommand<StockAdjustment, { message: string }>('reread', {
     record: `products/${product.id}/stock`,
@@ -118,6 +121,7 @@ export function StockAdjustPanel({ product, readAt, onReread }: StockAdjustPanel
           </button>
         </p>
       )}
+      {adjust.reread && <OpenAdjustment {...adjust.reread} now={stockOf(adjust.reread.option)} />}
       <button
         type="button"
         className="k-btn justify-self-start"
@@ -135,10 +139,22 @@ export function StockAdjustPanel({ product, readAt, onReread }: StockAdjustPanel
         }» (${reason}). المخزون: ${formatNumber(stock)} ← ${formatNumber(after)}. تُسجَّل كحركة مخزون في KESTAV.`}
         busy={adjust.isPending}
         onConfirm={() =>
-          adjust.submit(() => ({ change: direction * quantity, reason, option: has_colors ? chosen : undefined }))
+          adjust.submit(() => ({
+            change: direction * quantity,
+            reason,
+            option: has_colors ? chosen : undefined,
+            stock,
+          }))
         }
         onClose={() => setAsks(false)}
       />
     </div>
   )
 }
+
+/** Sales may have changed the stock, too: only its movements tell for certain what became of the last attempt. */
+const OpenAdjustment = ({ change, option, stock, now }: StockAdjustment & { now: number }) => (
+  <p className="k-note" data-tone="warning" role="status">
+    {`لم يتأكد آخر تعديل: ${change > 0 ? 'إضافة' : 'خصم'} ${formatNumber(Math.abs(change))}${option ? ` («${option}»)` : ''}. كان المخزون ${formatNumber(stock)} وهو الآن ${formatNumber(now)}؛ راجع حركة المخزون قبل تكراره.`}
+  </p>
+)

@@ -72,6 +72,8 @@ export function LoadInvoiceDialog({ open, onLoaded, onClose }: LoadInvoiceDialog
         data-nontransactional
         onSubmit={(event) => {
           event.preventDefault()
+          // What is scanned next takes its place.
+          event.currentTarget.querySelector('input')?.select()
           const number = new FormData(event.currentTarget).get('order')
           if (!load.isPending) load.mutate(String(number), { onSuccess: take })
         }}

@@ -68,7 +68,7 @@ export const PosCartPanel = memo(function PosCartPanel(props: PosCartPanelProps)
             <tr>
               <th>المنتج</th>
               <th className="w-[108px]">الكمية</th>
-              <th className="w-[106px]">السعر</th>
+              <th className="w-[112px]">السعر</th>
               <th className="w-[112px]">المجموع</th>
               <th className="act">
                 <span className="k-sr">حذف</span>

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useLayoutEffect } from 'react'
 import { CartStore } from '../../../state/cart'
 import { isTextField } from '../../../ui/editable'
 import { createScanReader } from '../../../ui/useBarcodeScanner'
@@ -21,7 +21,7 @@ type PosScanner = {
 export function usePosScanner({ active, onScan, onRefused, paused }: PosScanner): void {
   useFieldScanner((code) => (paused ? onRefused() : onScan(code)), active, rememberFigures)
   const refuse = useStable(onRefused)
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!active) return
     const read = createScanReader()
     function press(event: KeyboardEvent) {

@@ -52,7 +52,7 @@ export function ReturnInspectionDialog({ id, canManage, onClose }: ReturnInspect
   })
 
   const isFixed = !canManage || close.isPending
-  const { close: leave, question } = useDiscardQuestion(lines.length > 0 || note !== '', onClose)
+  const { close: leave, question } = useDiscardQuestion(!isClosed && (lines.length > 0 || note !== ''), onClose)
   // Whoever scans the next parcel too early neither presses a button nor enters broken pieces.
   useFieldScanner(
     () => {},

@@ -8,6 +8,7 @@ import { LabeledField } from '../../../../ui/LabeledField'
 import { NumberInput } from '../../../../ui/NumberInput'
 import { SelectField } from '../../../../ui/SelectField'
 import { TextField } from '../../../../ui/TextField'
+import { useFreshDates } from '../../../../ui/useFreshDates'
 import { generateInstalmentSchedule } from '../../instalmentSchedule'
 import { Figures } from '../Figures'
 import { afterCommand, planKey } from '../queries'
@@ -82,10 +83,12 @@ export function PlanBuilder({ customerId, target, onClose, onSaved, ...props }: 
   })
   // While it is open how the last attempt ended, the latest source may already show what it has done.
   const source = save.open?.body.source ?? latest
-  const [initial] = useState((): PlanFields => {
+  const [initial, setInitial] = useState((): PlanFields => {
     return { count: 3, first: baghdadToday(), interval: 'monthly', reason: '', amount: 0, reference: '' }
   })
   const [fields, setFields] = useState(initial)
+  useFreshDates(setFields, ['first'], !save.locked)
+  useFreshDates(setInitial, ['first'], !save.locked)
   const change = (edit: Partial<PlanFields>) => setFields((now) => ({ ...now, ...edit }))
   const isDebt = target.kind === 'debt'
   const { count, first, interval, amount } = fields

@@ -43,7 +43,7 @@ export function DistributionSessionDetails({ id, active, online }: DistributionS
   const act = useWrite({
     send: (action: Action) => branches.distributionAct(id, action),
     report: (action, { session }) => reportAct(action, session),
-    refreshes: ['branches'],
+    refreshes: ['branches', 'products', 'pos', 'stock-operations', 'finance', 'hr'],
   })
   if (!data) {
     return error ? (

@@ -3,6 +3,7 @@ import { FailureNote } from '../../../../ui/FailureNote'
 import { Money } from '../../../../ui/Money'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { StatBox } from '../../../../ui/StatBox'
+import { useFreshDates } from '../../../../ui/useFreshDates'
 import { useRead } from '../../../../ui/useRead'
 import { PeriodFields } from '../PeriodFields'
 import { currentPeriod, isPeriod } from '../period'
@@ -12,6 +13,7 @@ import { ExpenseClassificationList } from './ExpenseClassificationList'
 /** How a period's expenses fall on the branches. */
 export function BranchExpenseReport({ active }: { active: boolean }) {
   const [period, setPeriod] = useState(currentPeriod)
+  useFreshDates(setPeriod, ['to'])
   const { from, to } = period
   const isValid = isPeriod(from, to)
   const enabled = active && isValid

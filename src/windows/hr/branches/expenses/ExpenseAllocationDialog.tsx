@@ -41,7 +41,7 @@ export function ExpenseAllocationDialog({ expense, period, onClose }: ExpenseAll
   // Left out, it would leave its part of the money to the others without a word.
   const isUnclear = kind === 'shared' && isWeighedByHand(rule) && !Object.values(typed).every(isShare)
   const preview = useMutation({
-    mutationFn: () => branches.previewExpenseSplit({ amount: expense.amount, ...split, ...period }),
+    mutationFn: (shown: typeof split) => branches.previewExpenseSplit({ amount: expense.amount, ...shown, ...period }),
     onError: (error) => toast.error(failureMessage(error)),
   })
   const save = useWrite({
@@ -105,12 +105,17 @@ export function ExpenseAllocationDialog({ expense, period, onClose }: ExpenseAll
             className="k-btn w-fit"
             busy={preview.isPending}
             disabled={isUnclear}
-            onClick={() => preview.mutate()}
+            onClick={() => preview.mutate(split)}
           >
             معاينة التوزيع
           </BusyButton>
           {preview.data && (
             <div className="k-box">
+              {JSON.stringify(preview.variables) !== JSON.stringify(split) && (
+                <p className="k-note" data-tone="warning" role="status">
+                  تغيّرت القيم بعد هذه المعاينة؛ أعد المعاينة لترى ما سيُحفظ.
+                </p>
+              )}
               {preview.data.lines.map(({ branch_id, branch, amount }) => (
                 <div key={branch_id} className="k-row">
                   <span>{branch}</span>
