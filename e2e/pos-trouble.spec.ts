@@ -227,8 +227,11 @@ test('a sale stops where the line does, and a payment that failed is not forgott
   })
 
   server.next('/orders/payment', { before: 500 })
-  await page.keyboard.press('F9')
-  await expect(toastWith(page, 'لكن لم يُسجَّل الدفع')).toBeVisible()
+  // The line may come and go once more.
+  await expect(async () => {
+    await page.keyboard.press('F9')
+    await expect(toastWith(page, 'لكن لم يُسجَّل الدفع')).toBeVisible({ timeout: 4_000 })
+  }).toPass()
   const { id } = server.company.orders.rows.at(-1) ?? {}
   await page.getByRole('button', { name: 'الإشعارات' }).click()
   const notice = page
