@@ -263,7 +263,6 @@ test.describe('the stock keeper', () => {
     await expect(sheet.getByText(`المخزون الحالي: ${before + 3}`)).toBeVisible()
     await expect(apply).toBeEnabled()
     await expect(sheet.getByText(`كان المخزون ${before} وهو الآن ${before + 3}`)).toBeVisible()
-    await page.screenshot({ path: '/tmp/two2-adj.png' })
     expect(inStock(product)).toBe(before + 3)
 
     await quantity.fill('3')
