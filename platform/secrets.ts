@@ -1,7 +1,6 @@
 import { createCipheriv, createDecipheriv, randomBytes, randomUUID } from 'node:crypto'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { AsyncEntry } from '@napi-rs/keyring'
 import type { Secrets } from './types'
 import { withinTime } from './withinTime'
 
@@ -12,9 +11,11 @@ export type KeyStore = {
 }
 
 const SERVICE = 'kestav-desktop'
+/** Its native part loads while the browser starts. */
+const entry = async (name: string) => new (await import('@napi-rs/keyring')).AsyncEntry(SERVICE, name)
 const systemKeyStore: KeyStore = {
-  read: (name) => new AsyncEntry(SERVICE, name).getPassword(),
-  write: (name, text) => new AsyncEntry(SERVICE, name).setPassword(text),
+  read: async (name) => (await entry(name)).getPassword(),
+  write: async (name, text) => (await entry(name)).setPassword(text),
 }
 
 /** The user may first have to unlock the store. */
