@@ -2,7 +2,7 @@ import { hr } from '../api/kestav/hr'
 import { refreshEvery } from '../api/queryClient'
 import { ConnectionStore } from '../state/connection'
 import { SessionStore, sessionFingerprint } from '../state/session'
-import { useRead } from '../ui/useRead'
+import { useRead } from '../ui/lists/useRead'
 
 const POLL_MS = 60_000
 

@@ -3,8 +3,8 @@ import { useLayoutEffect, useState } from 'react'
 import { createQueryClient } from '../api/queryClient'
 import { MotionPreferenceStore } from '../state/motionPreference'
 import { BootSwitch } from './BootSwitch'
-import { ToastViewport } from './ToastViewport'
-import { useUiSoundWiring } from './useUiSoundWiring'
+import { ToastViewport } from './frame/ToastViewport'
+import { useUiSoundWiring } from './watchers/useUiSoundWiring'
 
 export function AppRoot() {
   useUiSoundWiring()

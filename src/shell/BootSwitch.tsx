@@ -3,14 +3,14 @@ import { lazy, Suspense, useEffect } from 'react'
 import { configQuery, useServerUrl } from '../navigation/desktopConfig'
 import { SessionStore } from '../state/session'
 import { CrossFade } from '../ui/CrossFade'
-import { LoginScreen } from './LoginScreen'
-import { useCartOwner } from './useCartOwner'
-import { useConnectionWatcher } from './useConnectionWatcher'
-import { useExitProtection } from './useExitProtection'
-import { useOfflineStatusPoller } from './useOfflineStatusPoller'
-import { useSessionWatcher } from './useSessionWatcher'
+import { LoginScreen } from './signIn/LoginScreen'
+import { useOfflineStatusPoller } from './sync/useOfflineStatusPoller'
+import { useCartOwner } from './watchers/useCartOwner'
+import { useConnectionWatcher } from './watchers/useConnectionWatcher'
+import { useExitProtection } from './watchers/useExitProtection'
+import { useSessionWatcher } from './watchers/useSessionWatcher'
 
-const loadFrame = async () => ({ default: (await import('./AppFrame')).AppFrame })
+const loadFrame = async () => ({ default: (await import('./frame/AppFrame')).AppFrame })
 const AppFrame = lazy(loadFrame)
 
 /** When the frame's program is loaded, so that the sign-in form doesn't wait for it and the frame is there in time. */

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { Popover } from './Popover'
+import { Popover } from './dialogs/Popover'
 
 /** A small "?" that explains a feature. */
 export function FeatureExplainer({ text, label = 'شرح الميزة' }: { text: string; label?: string }) {

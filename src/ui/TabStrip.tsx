@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { formatNumber } from '../format'
-import { itemByArrow, LEFT_AND_RIGHT } from './arrowKeys'
 import type { Icon } from './icon'
+import { itemByArrow, LEFT_AND_RIGHT } from './lists/arrowKeys'
 import { useSidewaysScroll } from './useSidewaysScroll'
 
 export type Tab<Id extends string> = { id: Id; label: string; icon?: Icon; count?: number; disabled?: boolean }

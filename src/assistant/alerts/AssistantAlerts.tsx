@@ -3,7 +3,7 @@ import { isDesktop } from '../../api/bridge'
 import { AssistantStore } from '../../navigation/assistantStore'
 import { navigateTo } from '../../navigation/navigateTo'
 import { SessionStore } from '../../state/session'
-import { useRead } from '../../ui/useRead'
+import { useRead } from '../../ui/lists/useRead'
 import { loadAssistantAlerts } from './loadAlerts'
 import './alerts.css'
 

@@ -2,7 +2,7 @@ import { AssistantStore, conversationScope } from '../../navigation/assistantSto
 import { WindowRegistry } from '../../navigation/windowRegistry'
 import { ToastStore } from '../../state/toasts'
 import { type WindowId, WindowStore } from '../../state/windows'
-import { isVisible } from '../../ui/focusable'
+import { isVisible } from '../../ui/dialogs/focusable'
 import { pageContext } from '../engine/pageContext'
 
 const KEPT_NOTES = 5

@@ -1,6 +1,6 @@
 import { CartStore } from '../../state/cart'
 import type { WindowId } from '../../state/windows'
-import { isVisible } from '../../ui/focusable'
+import { isVisible } from '../../ui/dialogs/focusable'
 
 const OVERLAYS = ':is([role="dialog"], [role="alertdialog"], [role="complementary"])'
 

@@ -1,5 +1,5 @@
 import type { Guide, GuideStep } from '../../navigation/guide'
-import { isVisible } from '../../ui/focusable'
+import { isVisible } from '../../ui/dialogs/focusable'
 import { normalizeGuideText } from './searchGuides'
 
 const CONTROLS = 'input, select, textarea'

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react'
 import type { Guide, GuideStep } from '../../navigation/guide'
-import { TOAST_MARGIN, toastBottom } from '../../shell/toastPlace'
-import { isVisible } from '../../ui/focusable'
+import { TOAST_MARGIN, toastBottom } from '../../shell/frame/toastPlace'
+import { isVisible } from '../../ui/dialogs/focusable'
 import { findTrainingTarget } from './trainingTarget'
 
 const LOOK_EVERY_MS = 350

@@ -1,4 +1,4 @@
-import { type CsvCell, csvText } from '../../ui/csvText'
+import { type CsvCell, csvText } from '../../ui/lists/csvText'
 import { extractKpis, isIgnoredKey, isMoneyKey, type Kpi, kpiLabel } from '../engine/resultMeasures'
 import { extractRecords, isPlainObject, type ToolRecord } from '../engine/toolRecords'
 

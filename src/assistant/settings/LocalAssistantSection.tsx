@@ -11,10 +11,11 @@ import { formatNumber } from '../../format'
 import { AssistantStore } from '../../navigation/assistantStore'
 import { toast } from '../../state/toasts'
 import { BusyButton } from '../../ui/BusyButton'
-import { CheckField } from '../../ui/CheckField'
-import { LabeledField } from '../../ui/LabeledField'
-import { overNewest } from '../../ui/overNewest'
-import { SelectField } from '../../ui/SelectField'
+import { CheckField } from '../../ui/fields/CheckField'
+import { LabeledField } from '../../ui/fields/LabeledField'
+import { SelectField } from '../../ui/fields/SelectField'
+import { TextAreaField, TextField } from '../../ui/fields/TextField'
+import { useRead } from '../../ui/lists/useRead'
 import {
   SettingsAlert,
   SettingsNote,
@@ -23,8 +24,7 @@ import {
   SettingsSwitch,
   setupErrorText,
 } from '../../ui/settingsBlocks'
-import { TextAreaField, TextField } from '../../ui/TextField'
-import { useRead } from '../../ui/useRead'
+import { overNewest } from '../../ui/writes/overNewest'
 import { assistantSettingsQuery } from '../assistantSettings'
 import { cancelAssistant } from '../engine/askAssistant'
 import { SetupSteps } from './SetupSteps'

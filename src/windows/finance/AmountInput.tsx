@@ -2,8 +2,8 @@ import { type ComponentProps, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { formatNumber } from '../../format'
 import { joinClasses } from '../../ui/classes'
-import { digitsOf, pasteAs, refuseOtherCharacters, wholeAmountOf } from '../../ui/digits'
-import { selectIfUnchanged } from '../../ui/selectIfUnchanged'
+import { digitsOf, pasteAs, refuseOtherCharacters, wholeAmountOf } from '../../ui/fields/digits'
+import { selectIfUnchanged } from '../../ui/fields/selectIfUnchanged'
 
 type AmountInputProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type' | 'ref'> & {
   /** Digits. The empty text and "0" are not the same. */

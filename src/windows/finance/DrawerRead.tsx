@@ -1,6 +1,6 @@
 import type { UseQueryResult } from '@tanstack/react-query'
 import { FailedState } from '../../ui/FailedState'
-import { failureMessage } from '../../ui/failures'
+import { failureMessage } from '../../ui/writes/failures'
 
 /** Stands in a drawer while its record is not there. */
 export function DrawerRead({ read, loading }: { read: UseQueryResult<unknown>; loading: string }) {

@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { SelectField, type SelectOption } from '../../ui/SelectField'
+import { SelectField, type SelectOption } from '../../ui/fields/SelectField'
 
 type FinanceSelectProps = Omit<ComponentProps<typeof SelectField<string>>, 'options' | 'value' | 'onChange'> & {
   value: string

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { joinClasses } from '../../ui/classes'
-import { pasteAs, wholeAmountOf } from '../../ui/digits'
-import { forgetScans } from '../../ui/forgetScans'
+import { pasteAs, wholeAmountOf } from '../../ui/fields/digits'
+import { forgetScans } from '../../ui/fields/forgetScans'
 
 type SignedInputProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type' | 'ref'> & {
   value: string

@@ -1,6 +1,6 @@
 import type { FinanceVoucher, JournalPage, LoanContract, TreasuryAccount } from '../../api/kestav/finance'
+import type { TableColumn } from '../../ui/lists/tableColumn'
 import { Money } from '../../ui/Money'
-import type { TableColumn } from '../../ui/tableColumn'
 import { wordLabel } from '../../ui/wordLabel'
 import { FinanceStatusChip } from './FinanceStatusChip'
 import { AccountTypeLabels, VoucherKindLabels } from './financeWords'

@@ -1,5 +1,5 @@
 import { toast } from '../../state/toasts'
-import { failureMessage } from '../../ui/failures'
+import { failureMessage } from '../../ui/writes/failures'
 
 /** Says why a print page could not be opened. */
 export const printing = (opened: Promise<unknown>) =>

@@ -1,7 +1,7 @@
 import { queryOptions } from '@tanstack/react-query'
 import { finance, type JournalPage, type LoanPage, type VoucherPage } from '../../api/kestav/finance'
-import { pageCount } from '../../ui/usePageInRange'
-import { useRead } from '../../ui/useRead'
+import { pageCount } from '../../ui/lists/usePageInRange'
+import { useRead } from '../../ui/lists/useRead'
 import type { FinanceSelection } from './financeRecords'
 
 /** As the server is asked with it; an empty text means all. */

@@ -1,4 +1,4 @@
-import { useKeyLayer } from '../../ui/keyLayers'
+import { useKeyLayer } from '../../ui/keys/keyLayers'
 
 /** Ctrl+Enter sends the form of the uppermost drawer; held down, it sends once. */
 export const useDrawerSubmitKey = (enabled: boolean, submit: () => void) =>

@@ -1,5 +1,5 @@
 import type { QueryFamily } from '../../api/families'
-import { useCommand } from '../../ui/useCommand'
+import { useCommand } from '../../ui/writes/useCommand'
 
 /** A voucher pays invoices, purchases and the accounts of both sides. */
 const MONEY_MOVED: readonly QueryFamily[] = ['finance', 'customers', 'suppliers', 'purchases', 'orders', 'reports']

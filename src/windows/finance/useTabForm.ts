@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { useDiscardQuestion } from '../../ui/useDiscardQuestion'
+import { useDiscardQuestion } from '../../ui/dialogs/useDiscardQuestion'
 
 /**
  * The form of a tab that goes when another tab or record shows: once something is typed into it, whatever would take it

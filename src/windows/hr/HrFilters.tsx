@@ -1,8 +1,8 @@
 import type { HrLookups } from '../../api/kestav/hr'
-import { FilterPopover } from '../../ui/FilterPopover'
-import { LabeledField } from '../../ui/LabeledField'
-import { SelectField } from '../../ui/SelectField'
-import type { useListView } from '../../ui/useListView'
+import { FilterPopover } from '../../ui/dialogs/FilterPopover'
+import { LabeledField } from '../../ui/fields/LabeledField'
+import { SelectField } from '../../ui/fields/SelectField'
+import type { useListView } from '../../ui/lists/useListView'
 import { HrDictionary, type HrTab, toSelectOptions, wordOptions } from './hrWords'
 
 export const NO_FILTERS = { status: '', department_id: '', branch_id: '' }

@@ -1,7 +1,7 @@
 import { BadgeCheck, ChevronDown, Clock, FileOutput, FileSpreadsheet, Plus, UserRoundSearch } from 'lucide-react'
 import type { HrLookups } from '../../api/kestav/hr'
+import { SelectField, type SelectOption } from '../../ui/fields/SelectField'
 import { IconButton } from '../../ui/IconButton'
-import { SelectField, type SelectOption } from '../../ui/SelectField'
 import type { BulkMode } from './actions/requestActions'
 import type { HrRights } from './hrWords'
 

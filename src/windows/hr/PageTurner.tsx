@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { usePageInRange } from '../../ui/usePageInRange'
+import { usePageInRange } from '../../ui/lists/usePageInRange'
 
 type PageTurnerProps = {
   page: number

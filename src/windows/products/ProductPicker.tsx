@@ -3,8 +3,8 @@ import { useState } from 'react'
 import { products } from '../../api/kestav/products'
 import { SessionStore } from '../../state/session'
 import { joinClasses } from '../../ui/classes'
+import { SearchPicker } from '../../ui/fields/SearchPicker'
 import { formatMoney } from '../../ui/formatMoney'
-import { SearchPicker } from '../../ui/SearchPicker'
 
 export type PickedProduct = {
   id: number

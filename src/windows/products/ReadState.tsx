@@ -1,5 +1,5 @@
 import type { UseQueryResult } from '@tanstack/react-query'
-import { FailureNote } from '../../ui/FailureNote'
+import { FailureNote } from '../../ui/writes/FailureNote'
 
 /** In a list's place until it has been read: that it is on its way, or why it could not be read. */
 export function ReadState({ read }: { read: UseQueryResult<unknown> }) {

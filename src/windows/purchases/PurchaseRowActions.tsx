@@ -1,8 +1,8 @@
 import { Ban, PanelRightOpen, Pencil, Printer } from 'lucide-react'
 import { type PurchaseRow, purchases } from '../../api/kestav/purchases'
 import { toast } from '../../state/toasts'
-import { failureMessage } from '../../ui/failures'
-import { MoreMenu } from '../../ui/MoreMenu'
+import { MoreMenu } from '../../ui/dialogs/MoreMenu'
+import { failureMessage } from '../../ui/writes/failures'
 
 type PurchaseRowActionsProps = {
   purchase: PurchaseRow

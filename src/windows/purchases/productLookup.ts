@@ -1,6 +1,6 @@
 import { type PurchaseSearchProduct, purchases } from '../../api/kestav/purchases'
 import { toast } from '../../state/toasts'
-import { failureMessage } from '../../ui/failures'
+import { failureMessage } from '../../ui/writes/failures'
 import { PurchaseDraftStore } from './purchaseDraftStore'
 
 /** They outlive the editor: what was scanned belongs to the draft, whether its editor is open or not. */

@@ -1,9 +1,9 @@
 import type { PurchaseRow } from '../../api/kestav/purchases'
 import { formatDateTime, formatNumber } from '../../format'
 import { joinClasses } from '../../ui/classes'
+import type { TableColumn } from '../../ui/lists/tableColumn'
 import { Money } from '../../ui/Money'
 import { StatusPill } from '../../ui/StatusPill'
-import type { TableColumn } from '../../ui/tableColumn'
 import { PurchaseStatusChips } from './purchaseWords'
 
 export const purchaseColumns: TableColumn<PurchaseRow>[] = [

@@ -1,9 +1,9 @@
 import type { QueryFamily } from '../../api/families'
 import { type PurchaseRow, purchases } from '../../api/kestav/purchases'
 import { toast } from '../../state/toasts'
-import { failureMessage } from '../../ui/failures'
-import { useCommand } from '../../ui/useCommand'
-import { useWrite } from '../../ui/useWrite'
+import { failureMessage } from '../../ui/writes/failures'
+import { useCommand } from '../../ui/writes/useCommand'
+import { useWrite } from '../../ui/writes/useWrite'
 
 /** What a purchase moves: the goods, and the money of company and supplier. */
 export const PURCHASE_FAMILIES: readonly QueryFamily[] = [

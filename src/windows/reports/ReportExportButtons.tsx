@@ -4,7 +4,7 @@ import type { ReportExportRequest, ReportSection } from '../../../shared/reports
 import { type ReportFilter, type ReportOptions, reports } from '../../api/kestav/reports'
 import { ConnectionStore } from '../../state/connection'
 import { toast } from '../../state/toasts'
-import { ActionMenu } from '../../ui/ActionMenu'
+import { ActionMenu } from '../../ui/dialogs/ActionMenu'
 import type { ReportView } from './ReportFilterBar'
 import { SECTION_ICONS, SECTION_TITLES } from './reportSections'
 

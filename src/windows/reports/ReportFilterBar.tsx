@@ -1,7 +1,7 @@
 import type { ReportSection } from '../../../shared/reports'
 import { REPORT_PERIODS, type ReportFilter, type ReportsMeta } from '../../api/kestav/reports'
-import { FilterDay } from '../../ui/FilterDate'
-import { SearchSelect } from '../../ui/SearchSelect'
+import { FilterDay } from '../../ui/fields/FilterDate'
+import { SearchSelect } from '../../ui/fields/SearchSelect'
 import { PERIOD_LABELS } from './reportFilters'
 import { SECTION_ICONS, SECTION_TITLES } from './reportSections'
 

@@ -1,6 +1,6 @@
 import { ScanBarcode } from 'lucide-react'
 import { usePermission } from '../../state/session'
-import { RadioGroup } from '../../ui/RadioGroup'
+import { RadioGroup } from '../../ui/fields/RadioGroup'
 import { SettingsRow, SettingsSection, SettingsSwitch } from '../../ui/settingsBlocks'
 import { OrderScanSettingsStore, SCAN_ACTIONS } from './orderScanSettings'
 

@@ -1,8 +1,8 @@
 import { Landmark } from 'lucide-react'
 import type { SaleType } from '../../state/cart'
 import { joinClasses } from '../../ui/classes'
-import { RadioGroup } from '../../ui/RadioGroup'
-import { SearchSelect } from '../../ui/SearchSelect'
+import { RadioGroup } from '../../ui/fields/RadioGroup'
+import { SearchSelect } from '../../ui/fields/SearchSelect'
 import type { ListedBankAccount } from './bankAccounts'
 import { SALE_TYPES } from './saleTypes'
 

@@ -1,8 +1,8 @@
 import type { UseQueryResult } from '@tanstack/react-query'
 import type { ComponentProps } from 'react'
-import { DataTable } from '../../ui/DataTable'
-import { failureMessage } from '../../ui/failures'
-import type { RowId } from '../../ui/selection'
+import type { RowId } from '../../ui/fields/selection'
+import { DataTable } from '../../ui/lists/DataTable'
+import { failureMessage } from '../../ui/writes/failures'
 
 type RowsTableProps<Row extends { id: RowId }> = Omit<
   ComponentProps<typeof DataTable<Row>>,

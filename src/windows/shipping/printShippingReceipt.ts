@@ -1,6 +1,6 @@
 import { desktopBridge } from '../../api/bridge'
 import { toast } from '../../state/toasts'
-import { failureMessage } from '../../ui/failures'
+import { failureMessage } from '../../ui/writes/failures'
 
 /** Opens the voucher of a receipt for printing. */
 export async function printShippingReceipt(id: number): Promise<void> {

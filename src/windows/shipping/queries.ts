@@ -8,7 +8,7 @@ import {
   type ShippingParty,
   shipping,
 } from '../../api/kestav/shipping'
-import { useCommand } from '../../ui/useCommand'
+import { useCommand } from '../../ui/writes/useCommand'
 
 const META_STALE_MS = 60_000
 

@@ -1,5 +1,5 @@
 import { Inbox } from 'lucide-react'
-import { FormModal } from '../../ui/FormModal'
+import { FormModal } from '../../ui/dialogs/FormModal'
 import { AttentionTaskList } from './AttentionTaskList'
 import { buildAttentionTasks } from './attentionTasks'
 import type { WorkspaceMeasures } from './useWorkspaceMeasures'

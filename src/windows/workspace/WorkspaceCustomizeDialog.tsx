@@ -14,14 +14,14 @@ import {
 } from '../../navigation/workspacePreferences'
 import { WorkspaceStore } from '../../navigation/workspaceStore'
 import { toast } from '../../state/toasts'
-import { CheckField } from '../../ui/CheckField'
-import { ConfirmDialog } from '../../ui/ConfirmDialog'
-import { FormModal } from '../../ui/FormModal'
+import { ConfirmDialog } from '../../ui/dialogs/ConfirmDialog'
+import { FormModal } from '../../ui/dialogs/FormModal'
+import { useDiscardQuestion } from '../../ui/dialogs/useDiscardQuestion'
+import { CheckField } from '../../ui/fields/CheckField'
+import { LabeledField } from '../../ui/fields/LabeledField'
+import { SegmentedChoice } from '../../ui/fields/SegmentedChoice'
+import { SelectField } from '../../ui/fields/SelectField'
 import { IconButton } from '../../ui/IconButton'
-import { LabeledField } from '../../ui/LabeledField'
-import { SegmentedChoice } from '../../ui/SegmentedChoice'
-import { SelectField } from '../../ui/SelectField'
-import { useDiscardQuestion } from '../../ui/useDiscardQuestion'
 
 const without = <Item,>(list: readonly Item[], item: Item) => list.filter((other) => other !== item)
 /** The chosen ones as the user ordered them, then the rest. */

@@ -7,7 +7,7 @@ import { WorkspaceStore } from '../../navigation/workspaceStore'
 import { ConnectionStore } from '../../state/connection'
 import { OfflineStatusStore } from '../../state/offlineStatus'
 import { SessionStore, sessionFingerprint } from '../../state/session'
-import { useRead } from '../../ui/useRead'
+import { useRead } from '../../ui/lists/useRead'
 import { type AttentionSources, attentionSum, syncIssuesOf } from './attention'
 import { HOME_REFRESH_MS, workspaceQueries } from './queries'
 

@@ -3,13 +3,13 @@ import { BookOpen, ChartLine, Scale, Wallet } from 'lucide-react'
 import type { ControlPosition, ControlRow } from '../../../api/kestav/financialControl'
 import { formatNumber } from '../../../format'
 import { WindowStore } from '../../../state/windows'
-import { DataTable } from '../../../ui/DataTable'
-import { failureMessage } from '../../../ui/failures'
 import { formatAmount } from '../../../ui/formatMoney'
+import { DataTable } from '../../../ui/lists/DataTable'
+import type { TableColumn } from '../../../ui/lists/tableColumn'
 import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
 import { StatCard } from '../../../ui/StatCard'
-import type { TableColumn } from '../../../ui/tableColumn'
+import { failureMessage } from '../../../ui/writes/failures'
 
 type Row = ControlRow & { id: string }
 

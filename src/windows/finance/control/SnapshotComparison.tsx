@@ -1,9 +1,9 @@
 import { type ControlComparison, financialControl } from '../../../api/kestav/financialControl'
 import { DetailRow } from '../../../ui/DetailRow'
-import { FailureNote } from '../../../ui/FailureNote'
 import { formatAmount } from '../../../ui/formatMoney'
+import { useRead } from '../../../ui/lists/useRead'
 import { Sentence } from '../../../ui/Sentence'
-import { useRead } from '../../../ui/useRead'
+import { FailureNote } from '../../../ui/writes/FailureNote'
 import { printing } from '../printing'
 import { wholeNumberOf } from '../SignedInput'
 

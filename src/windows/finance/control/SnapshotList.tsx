@@ -1,11 +1,11 @@
 import { type ControlSnapshotSummary, financialControl } from '../../../api/kestav/financialControl'
 import { formatDateTime, formatNumber } from '../../../format'
-import { ListTable } from '../../../ui/ListTable'
+import { ListTable } from '../../../ui/lists/ListTable'
+import type { TableColumn } from '../../../ui/lists/tableColumn'
+import { useListView } from '../../../ui/lists/useListView'
+import { pageCount } from '../../../ui/lists/usePageInRange'
+import { useRead } from '../../../ui/lists/useRead'
 import { Money } from '../../../ui/Money'
-import type { TableColumn } from '../../../ui/tableColumn'
-import { useListView } from '../../../ui/useListView'
-import { pageCount } from '../../../ui/usePageInRange'
-import { useRead } from '../../../ui/useRead'
 import { snapshotNumber } from './snapshotNumber'
 
 const columns: TableColumn<ControlSnapshotSummary>[] = [

@@ -1,6 +1,6 @@
 import type { CustomerRecord } from '../../../api/kestav/customers'
+import type { TableColumn } from '../../../ui/lists/tableColumn'
 import { Money } from '../../../ui/Money'
-import type { TableColumn } from '../../../ui/tableColumn'
 
 export const customerColumns: readonly TableColumn<CustomerRecord>[] = [
   {

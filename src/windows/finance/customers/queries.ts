@@ -6,8 +6,8 @@ import {
   customers,
   type StatementDates,
 } from '../../../api/kestav/customers'
-import { listPage } from '../../../ui/listPage'
-import { useRead } from '../../../ui/useRead'
+import { listPage } from '../../../ui/lists/listPage'
+import { useRead } from '../../../ui/lists/useRead'
 
 /** What shows an earlier customer's data while another one's loads would be misread. */
 const NOTHING_EARLIER = { placeholderData: undefined }

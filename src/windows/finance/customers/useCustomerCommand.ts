@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { useCommand } from '../../../ui/useCommand'
+import { useCommand } from '../../../ui/writes/useCommand'
 
 /**
  * Keys of the commands that this page is sending or has brought to an end. The host keeps each until its end is known;

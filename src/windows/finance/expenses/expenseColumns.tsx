@@ -1,8 +1,8 @@
 import type { ExpenseRecord } from '../../../api/kestav/expenses'
 import { formatClock } from '../../../format'
+import type { TableColumn } from '../../../ui/lists/tableColumn'
 import { Money } from '../../../ui/Money'
 import { StatusPill } from '../../../ui/StatusPill'
-import type { TableColumn } from '../../../ui/tableColumn'
 import { CategoryIcon } from './CategoryIcon'
 import { ExpenseStates } from './expenseWords'
 

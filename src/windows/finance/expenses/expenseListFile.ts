@@ -1,6 +1,6 @@
 import type { ExpenseRecord } from '../../../api/kestav/expenses'
-import { csvText } from '../../../ui/csvText'
 import { downloadCsv } from '../../../ui/downloadFile'
+import { csvText } from '../../../ui/lists/csvText'
 import { ExpenseStates } from './expenseWords'
 
 const HEADER = ['التاريخ', 'الساعة', 'المصروف', 'الفئة', 'المبلغ', 'الحساب', 'الحالة', 'ملاحظة']

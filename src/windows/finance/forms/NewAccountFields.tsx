@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { BusyButton } from '../../../ui/BusyButton'
-import { SelectField } from '../../../ui/SelectField'
+import { SelectField } from '../../../ui/fields/SelectField'
 import { DrawerSection } from '../DrawerRead'
 import type { SettingsPart } from './settingsCommand'
 

@@ -1,7 +1,7 @@
 import type { UseQueryResult } from '@tanstack/react-query'
 import { type FinanceParty, finance } from '../../../api/kestav/finance'
 import { formatAmount } from '../../../ui/formatMoney'
-import { useRead } from '../../../ui/useRead'
+import { useRead } from '../../../ui/lists/useRead'
 import { ChoiceField } from './fields'
 import type { FinanceWriting } from './financeForm'
 import type { FormPart } from './formPart'

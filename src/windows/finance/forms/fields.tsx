@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { DateField } from '../../../ui/DateField'
+import { DateField } from '../../../ui/fields/DateField'
 import { AmountInput } from '../AmountInput'
 import { FinanceField } from '../FinanceField'
 import { FinanceSelect } from '../FinanceSelect'

@@ -1,7 +1,7 @@
 import { baghdadToday } from '../../../../shared/baghdadTime'
 import type { FinanceMeta, FinanceVoucher } from '../../../api/kestav/finance'
 import type { FinanceFields } from '../../../api/kestav/financeCommand'
-import { Refusal } from '../../../ui/failures'
+import { Refusal } from '../../../ui/writes/failures'
 import type { FinanceForm } from '../financeRecords'
 
 /** What the form holds, by the server's names. Every field travels, as text. */

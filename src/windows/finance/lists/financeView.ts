@@ -1,4 +1,4 @@
-import type { useListView } from '../../../ui/useListView'
+import type { useListView } from '../../../ui/lists/useListView'
 import type { FinanceForm, FinanceRights, FinanceSelection, FinanceTab } from '../financeRecords'
 
 /** One set of filters serves all lists; the accounts ignore it. */

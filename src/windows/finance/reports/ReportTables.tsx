@@ -6,13 +6,13 @@ import {
   type OperationalReportName,
   type TrialBalance,
 } from '../../../api/kestav/finance'
-import { DataTable } from '../../../ui/DataTable'
 import { formatAmount } from '../../../ui/formatMoney'
+import { DataTable } from '../../../ui/lists/DataTable'
+import type { TableColumn } from '../../../ui/lists/tableColumn'
+import { tableRead } from '../../../ui/lists/tableRead'
+import { useRead } from '../../../ui/lists/useRead'
 import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
-import type { TableColumn } from '../../../ui/tableColumn'
-import { tableRead } from '../../../ui/tableRead'
-import { useRead } from '../../../ui/useRead'
 import { wordLabel } from '../../../ui/wordLabel'
 import { trialQuery } from '../queries'
 import { ACTIVITY_LABELS, LEDGER_REPORTS, type LedgerReport } from './reportKinds'

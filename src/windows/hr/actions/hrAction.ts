@@ -1,4 +1,4 @@
-import type { SelectOption } from '../../../ui/SelectField'
+import type { SelectOption } from '../../../ui/fields/SelectField'
 import { fromBaghdadDateTimeInput } from '../hrTime'
 
 export type HrFieldValue = string | boolean | readonly number[]

@@ -1,5 +1,5 @@
 import { type HrCommandResult, hr } from '../../../api/kestav/hr'
-import { useCommand } from '../../../ui/useCommand'
+import { useCommand } from '../../../ui/writes/useCommand'
 
 type HrCommandBody = { action: string; payload: Record<string, unknown> }
 

@@ -1,4 +1,4 @@
-import { FilterDay } from '../../../ui/FilterDate'
+import { FilterDay } from '../../../ui/fields/FilterDate'
 import { isPeriod, type Period } from './period'
 
 type PeriodFieldsProps = {

@@ -1,7 +1,7 @@
 import { branches } from '../../../api/kestav/branches'
 import { BusyButton } from '../../../ui/BusyButton'
 import { PanelCard } from '../../../ui/PanelCard'
-import { useWrite } from '../../../ui/useWrite'
+import { useWrite } from '../../../ui/writes/useWrite'
 
 /** Explains what working with several branches would change, and turns it on. */
 export function SingleBranchBanner({ manager, online }: { manager: boolean; online: boolean }) {

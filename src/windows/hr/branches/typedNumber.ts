@@ -1,4 +1,4 @@
-import { latinDigits } from '../../../ui/digits'
+import { latinDigits } from '../../../ui/fields/digits'
 
 /** The number that a text stands for, also one with separators between its thousands; not a number when it is none. */
 const numberOf = (text: string) => Number(latinDigits(text).replace(/[,٬](?=\d{3}(?!\d))/g, ''))

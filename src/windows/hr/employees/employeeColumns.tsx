@@ -1,7 +1,7 @@
 import { ChevronLeft } from 'lucide-react'
 import type { EmployeeRecord } from '../../../api/kestav/hr'
+import type { TableColumn } from '../../../ui/lists/tableColumn'
 import { Money } from '../../../ui/Money'
-import type { TableColumn } from '../../../ui/tableColumn'
 import { EmployeeAvatar } from '../EmployeeAvatar'
 import { HrStatusPill } from '../HrStatusPill'
 import { formatHrDate } from '../hrTime'

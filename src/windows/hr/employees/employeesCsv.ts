@@ -1,6 +1,6 @@
 import type { EmployeeRecord } from '../../../api/kestav/hr'
-import { csvText } from '../../../ui/csvText'
 import { downloadCsv } from '../../../ui/downloadFile'
+import { csvText } from '../../../ui/lists/csvText'
 import { hrLabel } from '../hrWords'
 
 const COLUMNS: [header: string, value: (employee: EmployeeRecord) => string][] = [

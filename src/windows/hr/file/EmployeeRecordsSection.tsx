@@ -3,10 +3,10 @@ import { useState } from 'react'
 import { type EmployeeDetails, type HrLookups, hr } from '../../../api/kestav/hr'
 import { DetailRow } from '../../../ui/DetailRow'
 import { bytesOfBase64, downloadFile } from '../../../ui/downloadFile'
-import { FailureNote } from '../../../ui/FailureNote'
 import { formatMoney } from '../../../ui/formatMoney'
 import { Money } from '../../../ui/Money'
 import { wordLabel } from '../../../ui/wordLabel'
+import { FailureNote } from '../../../ui/writes/FailureNote'
 import {
   accessScopeDescriptor,
   adjustmentDescriptor,

@@ -1,9 +1,9 @@
 import { formatDateTime } from '../../../format'
 import { useTimeFormat } from '../../../state/timeFormat'
 import { FailedState } from '../../../ui/FailedState'
-import { failureMessage } from '../../../ui/failures'
+import { useRead } from '../../../ui/lists/useRead'
 import { PanelCard } from '../../../ui/PanelCard'
-import { useRead } from '../../../ui/useRead'
+import { failureMessage } from '../../../ui/writes/failures'
 import { permissionQueries } from './queries'
 
 export function PermissionAuditLog({ active }: { active: boolean }) {

@@ -1,6 +1,6 @@
 import { TriangleAlert } from 'lucide-react'
 import type { EffectivePermission, PermissionGroup } from '../../../api/kestav/permissions'
-import { RadioGroup } from '../../../ui/RadioGroup'
+import { RadioGroup } from '../../../ui/fields/RadioGroup'
 import { type ExceptionChoice, type ExceptionChoices, storedChoice } from './exceptions'
 
 const PermissionSourceLabels: Record<EffectivePermission['source'], string> = {

@@ -2,9 +2,9 @@ import { useState } from 'react'
 import { permissions } from '../../../api/kestav/permissions'
 import { ConnectionStore } from '../../../state/connection'
 import { BusyButton } from '../../../ui/BusyButton'
-import { FailureNote } from '../../../ui/FailureNote'
-import { useRead } from '../../../ui/useRead'
-import { useWrite } from '../../../ui/useWrite'
+import { useRead } from '../../../ui/lists/useRead'
+import { FailureNote } from '../../../ui/writes/FailureNote'
+import { useWrite } from '../../../ui/writes/useWrite'
 import { permissionQueries } from './queries'
 
 /** Ready-made roles that the company can take over. */

@@ -4,9 +4,9 @@ import { useState } from 'react'
 import { toApiError } from '../../../api/errors'
 import { hr } from '../../../api/kestav/hr'
 import { ConnectionStore } from '../../../state/connection'
-import { FormDialog } from '../../../ui/FormDialog'
-import { LabeledField } from '../../../ui/LabeledField'
-import { SelectField } from '../../../ui/SelectField'
+import { FormDialog } from '../../../ui/dialogs/FormDialog'
+import { LabeledField } from '../../../ui/fields/LabeledField'
+import { SelectField } from '../../../ui/fields/SelectField'
 
 type Report = Parameters<typeof hr.export>[0]
 type Format = Parameters<typeof hr.export>[1]

@@ -1,7 +1,7 @@
 import { CalendarDays, Plus } from 'lucide-react'
 import type { HrLookups } from '../../../api/kestav/hr'
-import { FilterDay, FilterMonth } from '../../../ui/FilterDate'
-import { SegmentedChoice } from '../../../ui/SegmentedChoice'
+import { FilterDay, FilterMonth } from '../../../ui/fields/FilterDate'
+import { SegmentedChoice } from '../../../ui/fields/SegmentedChoice'
 import type { OpenHrAction } from '../actions/hrAction'
 import {
   createDepartmentDescriptor,

@@ -1,7 +1,7 @@
 import type { InventoryMovement } from '../../../api/kestav/inventoryActivity'
 import { formatDateTime } from '../../../format'
 import { DetailRow } from '../../../ui/DetailRow'
-import { DetailsDrawer } from '../../../ui/DetailsDrawer'
+import { DetailsDrawer } from '../../../ui/dialogs/DetailsDrawer'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'

@@ -1,11 +1,11 @@
 import { X } from 'lucide-react'
 import { type ReactNode, useId, useRef } from 'react'
 import { joinClasses } from '../../../ui/classes'
+import { Overlay } from '../../../ui/dialogs/Overlay'
+import { useModalFocus } from '../../../ui/dialogs/useModalFocus'
 import { IconButton } from '../../../ui/IconButton'
-import { useKeyLayer } from '../../../ui/keyLayers'
-import { Overlay } from '../../../ui/Overlay'
+import { useKeyLayer } from '../../../ui/keys/keyLayers'
 import { LEAVING, Presence, useLeaving } from '../../../ui/Presence'
-import { useModalFocus } from '../../../ui/useModalFocus'
 import './audit.css'
 
 type SheetContent = { title: string; onClose: () => void; children: ReactNode; footer?: ReactNode }

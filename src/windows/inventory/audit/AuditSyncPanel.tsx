@@ -4,7 +4,7 @@ import type { AuditLocalStatus, AuditReceipt } from '../../../../shared/inventor
 import { inventoryAudit } from '../../../api/kestav/inventoryAudit'
 import { formatNumber } from '../../../format'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
-import { failureMessage } from '../../../ui/failures'
+import { failureMessage } from '../../../ui/writes/failures'
 import { JOURNAL_KIND_LABELS, JOURNAL_STATE_LABELS, labelOr } from './auditWords'
 
 type JournalItem = AuditLocalStatus['items'][number]

@@ -1,7 +1,7 @@
 import { Minus, Plus } from 'lucide-react'
 import { type KeyboardEvent, type Ref, useRef, useState } from 'react'
-import { latinDigits, pasteAs, wholeAmountOf } from '../../../ui/digits'
-import { createKeyBurst, SCAN_KEY_GAP_MS } from '../../../ui/keyBurst'
+import { latinDigits, pasteAs, wholeAmountOf } from '../../../ui/fields/digits'
+import { createKeyBurst, SCAN_KEY_GAP_MS } from '../../../ui/keys/keyBurst'
 import { countOf, MOST_PIECES } from './countEntry'
 
 type CountStepperProps = {

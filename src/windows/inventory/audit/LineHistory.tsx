@@ -1,7 +1,7 @@
 import type { AuditHistoryPage } from '../../../../shared/inventoryAudit'
 import { formatDateTime, formatNumber } from '../../../format'
 import { useTimeFormat } from '../../../state/timeFormat'
-import { FailureNote } from '../../../ui/FailureNote'
+import { FailureNote } from '../../../ui/writes/FailureNote'
 import { AUDIT_ACTION_LABELS, labelOr } from './auditWords'
 import type { LineTab } from './lineTab'
 import { useAuditHistory } from './queries'

@@ -1,6 +1,6 @@
 import { formatDateTime, formatNumber } from '../../../format'
 import { useTimeFormat } from '../../../state/timeFormat'
-import { FailureNote } from '../../../ui/FailureNote'
+import { FailureNote } from '../../../ui/writes/FailureNote'
 import { AUDIT_MOVEMENT_LABELS, formatChange, labelOr } from './auditWords'
 import type { LineTab } from './lineTab'
 import { useAuditMovements } from './queries'

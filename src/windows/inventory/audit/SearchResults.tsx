@@ -1,7 +1,7 @@
 import type { AuditLine } from '../../../../shared/inventoryAudit'
 import { joinClasses } from '../../../ui/classes'
-import { FailureNote } from '../../../ui/FailureNote'
 import { StatusPill } from '../../../ui/StatusPill'
+import { FailureNote } from '../../../ui/writes/FailureNote'
 import { AUDIT_STATUS_LABELS, auditStatusTone } from './auditWords'
 import { LineProduct } from './LineProduct'
 import { useAuditSearch } from './queries'

@@ -2,7 +2,7 @@ import { Copy, ExternalLink } from 'lucide-react'
 import { useRef } from 'react'
 import { inventoryAudit } from '../../../api/kestav/inventoryAudit'
 import { toast } from '../../../state/toasts'
-import { failureMessage } from '../../../ui/failures'
+import { failureMessage } from '../../../ui/writes/failures'
 import { AuditProblem } from './AuditProblem'
 import { AuditSheet } from './AuditSheet'
 

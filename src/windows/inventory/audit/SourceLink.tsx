@@ -1,7 +1,7 @@
 import { ExternalLink } from 'lucide-react'
 import { type AuditSourceKind, inventoryAudit } from '../../../api/kestav/inventoryAudit'
 import { toast } from '../../../state/toasts'
-import { failureMessage } from '../../../ui/failures'
+import { failureMessage } from '../../../ui/writes/failures'
 
 /** Leads to a document in the company's web application. */
 export const SourceLink = ({ kind, id, children }: { kind: AuditSourceKind; id: number; children: string }) => (

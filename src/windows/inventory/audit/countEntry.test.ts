@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { latinDigits } from '../../../ui/digits'
+import { latinDigits } from '../../../ui/fields/digits'
 import { countOf, createRepeatGuard } from './countEntry'
 
 test.each([

@@ -1,6 +1,6 @@
 import { keepPreviousData, skipToken, useInfiniteQuery } from '@tanstack/react-query'
 import { type AuditLineQuery, inventoryAudit } from '../../../api/kestav/inventoryAudit'
-import { useRead } from '../../../ui/useRead'
+import { useRead } from '../../../ui/lists/useRead'
 
 /* All cache keys carry the scope: what one signed-in context has read is never shown in another. */
 

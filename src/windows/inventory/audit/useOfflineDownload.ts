@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { inventoryAudit } from '../../../api/kestav/inventoryAudit'
 import { toast } from '../../../state/toasts'
-import { failureMessage } from '../../../ui/failures'
+import { failureMessage } from '../../../ui/writes/failures'
 import type { AuditCommands } from './useAuditCommands'
 
 const BATCH = 100

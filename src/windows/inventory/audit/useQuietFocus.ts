@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef } from 'react'
-import { SCAN_KEY_GAP_MS } from '../../../ui/keyBurst'
+import { SCAN_KEY_GAP_MS } from '../../../ui/keys/keyBurst'
 
 /**
  * Gives a field the focus as soon as no scanner is at work: in the middle of a code it would take the rest of it, and a

@@ -6,10 +6,10 @@ import {
   type TransferPhaseRequest,
 } from '../../../api/kestav/stockOperations'
 import { formatNumber } from '../../../format'
+import { LabeledField } from '../../../ui/fields/LabeledField'
+import { NumberInput } from '../../../ui/fields/NumberInput'
+import { SelectField, type SelectOption } from '../../../ui/fields/SelectField'
 import { ShippingIcon } from '../../../ui/icon'
-import { LabeledField } from '../../../ui/LabeledField'
-import { NumberInput } from '../../../ui/NumberInput'
-import { SelectField, type SelectOption } from '../../../ui/SelectField'
 import { StockOperationDialog } from './StockOperationDialog'
 import type { StockFormProps } from './StockOperationForm'
 import { TRANSFER_PHASE_TEXTS } from './stockWords'

@@ -3,9 +3,9 @@ import type { SavedCommand } from '../../../../shared/recovery'
 import { stockOperations } from '../../../api/kestav/stockOperations'
 import type { StockCommandResult } from '../../../api/request'
 import { formatDateTime, formatNumber } from '../../../format'
-import { ConfirmDialog } from '../../../ui/ConfirmDialog'
+import { ConfirmDialog } from '../../../ui/dialogs/ConfirmDialog'
 import { Sentence } from '../../../ui/Sentence'
-import { useWrite } from '../../../ui/useWrite'
+import { useWrite } from '../../../ui/writes/useWrite'
 import { STOCK_FAMILIES, useSavedRequests } from './queries'
 
 type SavedStockRequestsProps = {

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
+import { FormDialog } from '../../../ui/dialogs/FormDialog'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
-import { FormDialog } from '../../../ui/FormDialog'
+import { TextAreaField } from '../../../ui/fields/TextField'
 import type { Icon } from '../../../ui/icon'
-import { TextAreaField } from '../../../ui/TextField'
 import type { StockOperation, StockRequest } from './useStockOperation'
 
 const SHORTEST_REASON = 3

@@ -3,8 +3,8 @@ import { stockCommandAllowed } from '../../../../shared/recovery'
 import type { QueryFamily } from '../../../api/families'
 import { type StockLedger, stockOperations } from '../../../api/kestav/stockOperations'
 import { SessionStore } from '../../../state/session'
-import { listPage } from '../../../ui/listPage'
-import { useRead } from '../../../ui/useRead'
+import { listPage } from '../../../ui/lists/listPage'
+import { useRead } from '../../../ui/lists/useRead'
 import type { StockDocumentTarget } from '../targets'
 
 /* All cache keys carry the scope: what one signed-in context has read is never shown in another. */

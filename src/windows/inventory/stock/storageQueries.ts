@@ -2,8 +2,8 @@ import { skipToken } from '@tanstack/react-query'
 import type { QueryFamily } from '../../../api/families'
 import { stockStorageApi } from '../../../api/kestav/stockStorage'
 import type { StoragePlace } from '../../../api/kestav/storageRecords'
-import { listPage } from '../../../ui/listPage'
-import { useRead } from '../../../ui/useRead'
+import { listPage } from '../../../ui/lists/listPage'
+import { useRead } from '../../../ui/lists/useRead'
 
 export const storageKey = (scope: string, ...part: unknown[]): [QueryFamily, ...unknown[]] => [
   'storage-locations',

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { stockOperations } from '../../../api/kestav/stockOperations'
 import type { StorageCommandResult } from '../../../api/kestav/storageRecords'
-import { useCommand } from '../../../ui/useCommand'
+import { useCommand } from '../../../ui/writes/useCommand'
 import { STOCK_FAMILIES } from './queries'
 import { rereadFirst } from './useStockOperation'
 

@@ -1,8 +1,8 @@
 import { RefreshCw } from 'lucide-react'
 import { formatDateTime } from '../../../format'
 import { useTimeFormat } from '../../../state/timeFormat'
+import { useRead } from '../../../ui/lists/useRead'
 import { PanelCard } from '../../../ui/PanelCard'
-import { useRead } from '../../../ui/useRead'
 import { ReadState } from '../ReadState'
 import { availabilityRequestsQuery } from './queries'
 

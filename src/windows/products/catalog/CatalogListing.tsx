@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { type CatalogEntry, catalog } from '../../../api/kestav/catalog'
 import { BusyButton } from '../../../ui/BusyButton'
-import { CheckField } from '../../../ui/CheckField'
-import { LabeledField } from '../../../ui/LabeledField'
-import { NumberInput } from '../../../ui/NumberInput'
+import { CheckField } from '../../../ui/fields/CheckField'
+import { LabeledField } from '../../../ui/fields/LabeledField'
+import { NumberInput } from '../../../ui/fields/NumberInput'
 import { PanelCard } from '../../../ui/PanelCard'
-import { useWrite } from '../../../ui/useWrite'
+import { useWrite } from '../../../ui/writes/useWrite'
 
 /** Whether the store shows the model, and the way into the stock for one that isn't there yet. */
 export function CatalogListing({ entry: { id, listing } }: { entry: CatalogEntry }) {

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
-import { NumberInput } from '../../../ui/NumberInput'
-import { FIGURE_FIELDS } from '../../../ui/useFieldScanner'
+import { NumberInput } from '../../../ui/fields/NumberInput'
+import { FIGURE_FIELDS } from '../../../ui/keys/useFieldScanner'
 
 /** A whole number of dinars, with the unit beside it. */
 export const MoneyInput = (props: ComponentProps<typeof NumberInput>) => (

@@ -3,12 +3,12 @@ import { type ProductDetails, products } from '../../../api/kestav/products'
 import { announceSavedForm } from '../../../api/request'
 import { formatNumber } from '../../../format'
 import { toast } from '../../../state/toasts'
-import { ConfirmDialog } from '../../../ui/ConfirmDialog'
-import { DigitsField } from '../../../ui/DigitsField'
-import { failureMessage } from '../../../ui/failures'
-import { SegmentedChoice } from '../../../ui/SegmentedChoice'
-import { SelectField } from '../../../ui/SelectField'
-import { useCommand } from '../../../ui/useCommand'
+import { ConfirmDialog } from '../../../ui/dialogs/ConfirmDialog'
+import { DigitsField } from '../../../ui/fields/DigitsField'
+import { SegmentedChoice } from '../../../ui/fields/SegmentedChoice'
+import { SelectField } from '../../../ui/fields/SelectField'
+import { failureMessage } from '../../../ui/writes/failures'
+import { useCommand } from '../../../ui/writes/useCommand'
 
 const StockAdjustReasons = ['جرد', 'تلف', 'خطأ إدخال', 'مرتجع للمورد']
 const DIRECTIONS = [

@@ -1,5 +1,5 @@
 import type { ProductDetails, ProductOption } from '../../../api/kestav/products'
-import { overNewest } from '../../../ui/overNewest'
+import { overNewest } from '../../../ui/writes/overNewest'
 
 /** One form in which the product comes. */
 export type OptionRow = {

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { FailureNote } from '../../../ui/FailureNote'
 import type { Icon } from '../../../ui/icon'
+import { FailureNote } from '../../../ui/writes/FailureNote'
 
 export const SupplierSectionBox = ({ title, children }: { title: string; children: ReactNode }) => (
   <section className="k-box" aria-label={title}>

@@ -1,6 +1,6 @@
 import { PanelRightOpen, Pencil, Plus, Printer } from 'lucide-react'
 import type { Supplier } from '../../../api/kestav/suppliers'
-import { MoreMenu } from '../../../ui/MoreMenu'
+import { MoreMenu } from '../../../ui/dialogs/MoreMenu'
 import { printStatement } from './SupplierDetailsPanel'
 
 type SupplierRowActionsProps = {

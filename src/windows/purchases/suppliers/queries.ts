@@ -1,6 +1,6 @@
 import { queryOptions, skipToken } from '@tanstack/react-query'
 import { type SupplierListRequest, suppliers } from '../../../api/kestav/suppliers'
-import { useRead } from '../../../ui/useRead'
+import { useRead } from '../../../ui/lists/useRead'
 
 /** Rights may go while the window is open. */
 export const useSupplierList = (request: SupplierListRequest, enabled: boolean) =>

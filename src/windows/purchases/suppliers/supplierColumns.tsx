@@ -1,6 +1,6 @@
 import type { Supplier } from '../../../api/kestav/suppliers'
 import { formatNumber } from '../../../format'
-import type { TableColumn } from '../../../ui/tableColumn'
+import type { TableColumn } from '../../../ui/lists/tableColumn'
 import { balanceWords } from './supplierBalance'
 
 export const supplierColumns = (onOpen: (id: number) => void): TableColumn<Supplier>[] => [

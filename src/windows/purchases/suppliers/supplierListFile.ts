@@ -1,6 +1,6 @@
 import type { Supplier } from '../../../api/kestav/suppliers'
-import { csvText } from '../../../ui/csvText'
 import { downloadCsv } from '../../../ui/downloadFile'
+import { csvText } from '../../../ui/lists/csvText'
 
 const HEADER = [
   'المورد',

@@ -6,8 +6,8 @@ import {
   type SupplierPaymentInput,
   suppliers,
 } from '../../../api/kestav/suppliers'
-import { newestOf, overNewest } from '../../../ui/overNewest'
-import { useCommand } from '../../../ui/useCommand'
+import { newestOf, overNewest } from '../../../ui/writes/overNewest'
+import { useCommand } from '../../../ui/writes/useCommand'
 
 /** Everything that shows a supplier's account. */
 export const SUPPLIER_FAMILIES: readonly QueryFamily[] = ['suppliers', 'purchases', 'reports', 'pos']

@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import type { ReportPagination } from '../../../api/kestav/reports'
-import { DataTable } from '../../../ui/DataTable'
-import { Pager } from '../../../ui/Pager'
-import type { TableColumn } from '../../../ui/tableColumn'
+import { DataTable } from '../../../ui/lists/DataTable'
+import { Pager } from '../../../ui/lists/Pager'
+import type { TableColumn } from '../../../ui/lists/tableColumn'
 
 export type ReportColumn<Row> = TableColumn<Row>
 

@@ -2,9 +2,9 @@ import type { ReactNode } from 'react'
 import { openReportRecord, type ReportRecordKind } from '../../../api/kestav/reports'
 import { formatDateTime, formatNumber } from '../../../format'
 import { toast } from '../../../state/toasts'
-import { failureMessage } from '../../../ui/failures'
 import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
+import { failureMessage } from '../../../ui/writes/failures'
 import type { ReportColumn } from './ReportTable'
 
 /** The value of a free record as a text. */

@@ -1,4 +1,4 @@
-import { SegmentedChoice } from '../../../ui/SegmentedChoice'
+import { SegmentedChoice } from '../../../ui/fields/SegmentedChoice'
 
 type OptionChoiceProps = {
   label: string

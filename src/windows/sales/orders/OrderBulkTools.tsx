@@ -1,5 +1,5 @@
 import { ChevronDown, FileText, Printer, ScanBarcode, Tags, UserRound } from 'lucide-react'
-import { ActionMenu, type ActionMenuItem } from '../../../ui/ActionMenu'
+import { ActionMenu, type ActionMenuItem } from '../../../ui/dialogs/ActionMenu'
 import { ReturnIcon, ShippingIcon } from '../../../ui/icon'
 import { OrderScanSettingsStore } from '../orderScanSettings'
 import type { OrderRights } from './orderActions'

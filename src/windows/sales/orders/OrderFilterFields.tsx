@@ -1,8 +1,8 @@
 import type { OrderLookups } from '../../../api/kestav/orders'
-import { DateField } from '../../../ui/DateField'
-import { DigitsField } from '../../../ui/DigitsField'
-import { LabeledField } from '../../../ui/LabeledField'
-import { SelectField } from '../../../ui/SelectField'
+import { DateField } from '../../../ui/fields/DateField'
+import { DigitsField } from '../../../ui/fields/DigitsField'
+import { LabeledField } from '../../../ui/fields/LabeledField'
+import { SelectField } from '../../../ui/fields/SelectField'
 import type { OrderFilters } from './orderFilters'
 
 type OrderFilterFieldsProps = {

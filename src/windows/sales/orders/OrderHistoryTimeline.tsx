@@ -1,7 +1,7 @@
 import { useTimeFormat } from '../../../state/timeFormat'
 import { FailedState } from '../../../ui/FailedState'
-import { failureMessage } from '../../../ui/failures'
 import { formatShortDateTime } from '../../../ui/formatShortDateTime'
+import { failureMessage } from '../../../ui/writes/failures'
 import { useOrderHistory } from './queries'
 
 export function OrderHistoryTimeline({ orderId, active }: { orderId: number; active: boolean }) {

@@ -1,9 +1,9 @@
 import { Banknote, Landmark, Plus, Trash2, TriangleAlert } from 'lucide-react'
 import type { PaymentAccount } from '../../../api/kestav/pos'
+import { NumberInput } from '../../../ui/fields/NumberInput'
+import { SelectField } from '../../../ui/fields/SelectField'
 import { formatMoney } from '../../../ui/formatMoney'
 import { IconButton } from '../../../ui/IconButton'
-import { NumberInput } from '../../../ui/NumberInput'
-import { SelectField } from '../../../ui/SelectField'
 import { StatusPill } from '../../../ui/StatusPill'
 import { type AllocationLine, isBankAccount, MAX_PAYMENT_SPLITS, splitLine, sumAllocations } from './orderPayment'
 

@@ -1,6 +1,6 @@
 import type { OrderLookups } from '../../../api/kestav/orders'
-import { ChoiceDialog } from '../../../ui/ChoiceDialog'
-import { ConfirmDialog } from '../../../ui/ConfirmDialog'
+import { ChoiceDialog } from '../../../ui/dialogs/ChoiceDialog'
+import { ConfirmDialog } from '../../../ui/dialogs/ConfirmDialog'
 import { ORDER_STATUS_CHOICES, orderStatusDisplay, RETURN_CHOICE } from './orderStatus'
 import { useAssignShippingParty, useChangeOrderStatus, useReturnOrders } from './writes'
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { OrderDetails } from '../../../api/kestav/orders'
-import { ReadDialog } from '../../../ui/ReadDialog'
+import { ReadDialog } from '../../../ui/dialogs/ReadDialog'
 import { OrderQuickEditDialog } from './OrderQuickEditDialog'
 import { useOrderDetails } from './queries'
 

@@ -1,8 +1,8 @@
 import { Ban, Barcode, CreditCard, PanelRightOpen, Pencil, Printer, Tags, UserRound } from 'lucide-react'
 import type { OrderRow } from '../../../api/kestav/orders'
-import type { ActionMenuItem } from '../../../ui/ActionMenu'
+import type { ActionMenuItem } from '../../../ui/dialogs/ActionMenu'
+import { MoreMenu } from '../../../ui/dialogs/MoreMenu'
 import { ReturnIcon, ShippingIcon } from '../../../ui/icon'
-import { MoreMenu } from '../../../ui/MoreMenu'
 import type { OnOrderAction, OrderAction, OrderRights } from './orderActions'
 import { canReturnOrder } from './orderStatus'
 

@@ -3,8 +3,8 @@ import type { Ref } from 'react'
 import { type PosProduct, pos } from '../../../api/kestav/pos'
 import { formatNumber } from '../../../format'
 import { ConnectionStore } from '../../../state/connection'
+import { SearchPicker } from '../../../ui/fields/SearchPicker'
 import { Money } from '../../../ui/Money'
-import { SearchPicker } from '../../../ui/SearchPicker'
 
 const SEARCH_DELAY_MS = 220
 

@@ -1,9 +1,9 @@
 import type { OrderRow } from '../../../api/kestav/orders'
 import { formatMoney } from '../../../ui/formatMoney'
 import { formatShortDateTime } from '../../../ui/formatShortDateTime'
+import type { TableColumn } from '../../../ui/lists/tableColumn'
 import { Money } from '../../../ui/Money'
 import { StatusPill } from '../../../ui/StatusPill'
-import type { TableColumn } from '../../../ui/tableColumn'
 import { amountDue } from './orderPayment'
 import { orderStatusDisplay } from './orderStatus'
 

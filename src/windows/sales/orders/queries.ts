@@ -1,7 +1,7 @@
 import { queryOptions, skipToken } from '@tanstack/react-query'
 import { type OrderApiFilters, type OrderListRequest, orders } from '../../../api/kestav/orders'
 import { refreshWhile } from '../../../api/queryClient'
-import { useRead } from '../../../ui/useRead'
+import { useRead } from '../../../ui/lists/useRead'
 
 const ORDERS_REFRESH_MS = 20_000
 const LOOKUPS_STALE_MS = 5 * 60_000

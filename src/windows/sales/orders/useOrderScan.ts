@@ -1,8 +1,8 @@
 import { useRef } from 'react'
 import { type OrderRow, orders } from '../../../api/kestav/orders'
 import { toast } from '../../../state/toasts'
-import { failureMessage } from '../../../ui/failures'
-import { useBarcodeScanner } from '../../../ui/useBarcodeScanner'
+import { useBarcodeScanner } from '../../../ui/keys/useBarcodeScanner'
+import { failureMessage } from '../../../ui/writes/failures'
 import { OrderScanSettingsStore } from '../orderScanSettings'
 
 /** Order numbers are short. */

@@ -2,8 +2,8 @@ import { useId, useState } from 'react'
 import { branches } from '../../../api/kestav/branches'
 import type { PosProduct } from '../../../api/kestav/pos'
 import { formatNumber } from '../../../format'
-import { failureMessage } from '../../../ui/failures'
-import { useRead } from '../../../ui/useRead'
+import { useRead } from '../../../ui/lists/useRead'
+import { failureMessage } from '../../../ui/writes/failures'
 
 /** Where else the company has the product. */
 export function BranchAvailabilityToggle({ product }: { product: PosProduct }) {

@@ -1,7 +1,7 @@
 import { LoaderCircle, Store } from 'lucide-react'
 import { branchesMetaQuery } from '../../../navigation/branchesMeta'
 import { useSwitchScope } from '../../../navigation/useSwitchScope'
-import { useRead } from '../../../ui/useRead'
+import { useRead } from '../../../ui/lists/useRead'
 
 /** Asks for one branch while the user looks at all of them: stock and cash belong to a branch. */
 export function BranchChoiceBanner({ branchId }: { branchId: number | null | undefined }) {

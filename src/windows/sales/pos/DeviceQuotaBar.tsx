@@ -5,7 +5,7 @@ import { ConnectionStore } from '../../../state/connection'
 import { OfflineStatusStore } from '../../../state/offlineStatus'
 import { BusyButton } from '../../../ui/BusyButton'
 import { joinClasses } from '../../../ui/classes'
-import { TableCheckbox } from '../../../ui/TableCheckbox'
+import { TableCheckbox } from '../../../ui/lists/TableCheckbox'
 import { wantedOf } from './cartEntry'
 
 type DeviceQuotaBarProps = {

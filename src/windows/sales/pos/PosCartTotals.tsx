@@ -1,8 +1,8 @@
 import { CartStore, cartTotals, type DiscountMode } from '../../../state/cart'
 import { AnimatedNumber } from '../../../ui/AnimatedNumber'
+import { NumberInput } from '../../../ui/fields/NumberInput'
+import { SegmentedChoice } from '../../../ui/fields/SegmentedChoice'
 import { Money } from '../../../ui/Money'
-import { NumberInput } from '../../../ui/NumberInput'
-import { SegmentedChoice } from '../../../ui/SegmentedChoice'
 
 const DISCOUNT_MODES: { value: DiscountMode; label: string }[] = [
   { value: 'amount', label: 'مبلغ ثابت' },

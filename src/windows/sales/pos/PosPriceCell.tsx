@@ -1,4 +1,4 @@
-import { NumberInput } from '../../../ui/NumberInput'
+import { NumberInput } from '../../../ui/fields/NumberInput'
 
 type PosPriceCellProps = { value: number; label: string; onCommit: (price: number) => void }
 

@@ -1,4 +1,4 @@
-import { ChoiceDialog } from '../../../ui/ChoiceDialog'
+import { ChoiceDialog } from '../../../ui/dialogs/ChoiceDialog'
 import { modeChoices, optionChoices } from './cartEntry'
 import type { useProductEntry } from './useProductEntry'
 

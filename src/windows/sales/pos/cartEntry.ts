@@ -1,7 +1,7 @@
 import type { PosProduct } from '../../../api/kestav/pos'
 import { CartStore, type SaleMode } from '../../../state/cart'
 import { toast } from '../../../state/toasts'
-import type { Choice } from '../../../ui/ChoiceDialog'
+import type { Choice } from '../../../ui/dialogs/ChoiceDialog'
 import { formatMoney } from '../../../ui/formatMoney'
 
 /** What the cashier has to say before a product goes into the cart. */

@@ -6,8 +6,8 @@ import { CartStore, cartTotals, invoiceContent, type SaleType } from '../../../s
 import { isOnline } from '../../../state/connection'
 import { OfflineStatusStore } from '../../../state/offlineStatus'
 import { toast } from '../../../state/toasts'
-import { failureMessage, isOutcomeOpen, Refusal } from '../../../ui/failures'
-import { newestOf } from '../../../ui/overNewest'
+import { failureMessage, isOutcomeOpen, Refusal } from '../../../ui/writes/failures'
+import { newestOf } from '../../../ui/writes/overNewest'
 import { isCashAccount } from '../bankAccounts'
 import { contentOfOrder } from './invoiceCart'
 

@@ -1,5 +1,5 @@
 import type { NewPosCustomer } from '../../../api/kestav/pos'
-import { digitsOf, latinDigits } from '../../../ui/digits'
+import { digitsOf, latinDigits } from '../../../ui/fields/digits'
 
 export type CustomerForm = Required<NewPosCustomer>
 export const EMPTY_CUSTOMER: CustomerForm = { name: '', phone: '', phone2: '', city: '', address: '' }

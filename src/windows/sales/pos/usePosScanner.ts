@@ -1,8 +1,8 @@
 import { useLayoutEffect } from 'react'
 import { CartStore } from '../../../state/cart'
-import { isTextField } from '../../../ui/editable'
-import { createScanReader } from '../../../ui/useBarcodeScanner'
-import { useFieldScanner } from '../../../ui/useFieldScanner'
+import { isTextField } from '../../../ui/fields/editable'
+import { createScanReader } from '../../../ui/keys/useBarcodeScanner'
+import { useFieldScanner } from '../../../ui/keys/useFieldScanner'
 import { useStable } from '../../../ui/useStable'
 
 /** On a field that does something with a scanned code itself. */

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useState } from 'react'
 import type { PosProduct } from '../../../api/kestav/pos'
-import { walkList } from '../../../ui/walkList'
+import { walkList } from '../../../ui/lists/walkList'
 
 /**
  * The product that the arrow keys have come to from the search field; Enter there adds it. Another search starts without

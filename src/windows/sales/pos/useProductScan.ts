@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { type PosProduct, pos } from '../../../api/kestav/pos'
 import { toast } from '../../../state/toasts'
-import { failureMessage } from '../../../ui/failures'
+import { failureMessage } from '../../../ui/writes/failures'
 import { PosSettingsStore } from '../posSettings'
 import { refuseScan, scanFeedback } from '../scanFeedback'
 

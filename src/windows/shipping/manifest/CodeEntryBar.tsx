@@ -1,7 +1,7 @@
 import { ClipboardPaste, FileUp, LoaderCircle, ScanBarcode, X } from 'lucide-react'
 import { type RefObject, useEffect } from 'react'
 import { toast } from '../../../state/toasts'
-import { FileButton } from '../../../ui/FileButton'
+import { FileButton } from '../../../ui/fields/FileButton'
 import { IconButton } from '../../../ui/IconButton'
 import { OrderCodeField } from '../OrderCodeField'
 import { parseManifestCsv, splitOrderCodes } from '../orderCodes'

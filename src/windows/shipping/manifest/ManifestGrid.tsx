@@ -8,13 +8,13 @@ import {
   type ShipmentClass,
 } from '../../../api/kestav/shipping'
 import { joinClasses } from '../../../ui/classes'
+import { NumberInput } from '../../../ui/fields/NumberInput'
 import { IconButton } from '../../../ui/IconButton'
+import { FIGURE_FIELDS } from '../../../ui/keys/useFieldScanner'
+import { TableCheckbox } from '../../../ui/lists/TableCheckbox'
+import { useRowWindow } from '../../../ui/lists/useRowWindow'
 import { Money } from '../../../ui/Money'
-import { NumberInput } from '../../../ui/NumberInput'
 import { StatusPill } from '../../../ui/StatusPill'
-import { TableCheckbox } from '../../../ui/TableCheckbox'
-import { FIGURE_FIELDS } from '../../../ui/useFieldScanner'
-import { useRowWindow } from '../../../ui/useRowWindow'
 import { SHIPMENT_CLASSES, shipmentClassTooltip } from '../shipmentClasses'
 
 const ROW_HEIGHT = 44

@@ -1,6 +1,6 @@
 import type { ManifestRow } from '../../../api/kestav/shipping'
+import { ModalDialog } from '../../../ui/dialogs/ModalDialog'
 import { formatAmount } from '../../../ui/formatMoney'
-import { ModalDialog } from '../../../ui/ModalDialog'
 import { Sentence } from '../../../ui/Sentence'
 import { DetailTerm } from '../figures'
 

@@ -1,6 +1,6 @@
 import type { KeyboardEvent, RefObject } from 'react'
 import type { ShipmentClass } from '../../../api/kestav/shipping'
-import { isTextField } from '../../../ui/editable'
+import { isTextField } from '../../../ui/fields/editable'
 import { CLASSIFICATION_HOTKEYS } from '../shipmentClasses'
 
 type ManifestKeys = {

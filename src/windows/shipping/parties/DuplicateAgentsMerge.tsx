@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { type DuplicateAgentGroup, shipping } from '../../../api/kestav/shipping'
 import { formatNumber } from '../../../format'
-import { ConfirmDialog } from '../../../ui/ConfirmDialog'
-import { useRead } from '../../../ui/useRead'
-import { useWrite } from '../../../ui/useWrite'
+import { ConfirmDialog } from '../../../ui/dialogs/ConfirmDialog'
+import { useRead } from '../../../ui/lists/useRead'
+import { useWrite } from '../../../ui/writes/useWrite'
 
 /** Agents entered more than once; nothing shows while there are none. */
 export function DuplicateAgentsMerge({ active }: { active: boolean }) {

@@ -1,10 +1,10 @@
 import type { ShippingParty } from '../../../api/kestav/shipping'
 import { formatDateTime, formatNumber } from '../../../format'
 import { useTimeFormat } from '../../../state/timeFormat'
-import { FailureNote } from '../../../ui/FailureNote'
 import { formatAmount } from '../../../ui/formatMoney'
+import { useRead } from '../../../ui/lists/useRead'
 import { StatBox } from '../../../ui/StatBox'
-import { useRead } from '../../../ui/useRead'
+import { FailureNote } from '../../../ui/writes/FailureNote'
 import { shippingQueries } from '../queries'
 
 const amountOrDash = (amount: number) => (amount === 0 ? '—' : formatNumber(amount))

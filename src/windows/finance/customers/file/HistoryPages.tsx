@@ -1,6 +1,6 @@
 import type { UseQueryResult } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
-import { pageCount, usePageInRange } from '../../../../ui/usePageInRange'
+import { pageCount, usePageInRange } from '../../../../ui/lists/usePageInRange'
 import { DrawerRead } from '../../DrawerRead'
 
 const PAGE_SIZE = 25

@@ -1,7 +1,7 @@
 import type { AccountHistoryRow, CustomerMovement } from '../../../../api/kestav/customers'
+import type { TableColumn } from '../../../../ui/lists/tableColumn'
 import { Money } from '../../../../ui/Money'
 import { Sentence } from '../../../../ui/Sentence'
-import type { TableColumn } from '../../../../ui/tableColumn'
 import { formatCustomerDate } from '../customerWords'
 
 /** Vouchers, payments and debts are numbered apart from each other. */

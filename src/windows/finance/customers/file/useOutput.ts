@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { toast } from '../../../../state/toasts'
-import { failureMessage } from '../../../../ui/failures'
+import { failureMessage } from '../../../../ui/writes/failures'
 
 /** Prints or saves something; says why when that fails. */
 export function useOutput() {

@@ -1,6 +1,6 @@
 import { customers } from '../../../../api/kestav/customers'
 import { SessionStore, sessionFingerprint } from '../../../../state/session'
-import { useRead } from '../../../../ui/useRead'
+import { useRead } from '../../../../ui/lists/useRead'
 import { OwnCommandsStore } from '../useCustomerCommand'
 
 const POLL_MS = 5_000

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { RecommendationPreview } from '../../../../api/kestav/recommendations'
+import { useRead } from '../../../../ui/lists/useRead'
 import { PanelCard } from '../../../../ui/PanelCard'
-import { useRead } from '../../../../ui/useRead'
 import { type PickedProduct, ProductPicker } from '../../ProductPicker'
 import { ReadState } from '../../ReadState'
 import { PanelStack } from '../PanelStack'

@@ -3,9 +3,9 @@ import { useState } from 'react'
 import { type PriceBatch, pricing } from '../../../../api/kestav/pricing'
 import { readUpload } from '../../../../api/readUpload'
 import { BusyButton } from '../../../../ui/BusyButton'
-import { FileButton } from '../../../../ui/FileButton'
+import { FileButton } from '../../../../ui/fields/FileButton'
 import { PanelCard } from '../../../../ui/PanelCard'
-import { useWrite } from '../../../../ui/useWrite'
+import { useWrite } from '../../../../ui/writes/useWrite'
 import { PriceBatchPreview } from './PriceBatchPreview'
 
 /** Many prices at once: the server proposes them, and nothing changes before somebody has approved. */

@@ -1,7 +1,7 @@
 import { formatDateTime, formatNumber } from '../../../../format'
 import { useTimeFormat } from '../../../../state/timeFormat'
+import { useRead } from '../../../../ui/lists/useRead'
 import { PanelCard } from '../../../../ui/PanelCard'
-import { useRead } from '../../../../ui/useRead'
 import { wordLabel } from '../../../../ui/wordLabel'
 import { ReadState } from '../../ReadState'
 import { LongList } from '../LongList'
