@@ -105,6 +105,8 @@ test('orders go back into the stock of a branch; one that was not sent is cancel
 
   await chooseForSelected(page, 'تغيير الحالة')
   await page.getByRole('radio', { name: 'راجع (إرجاع المخزون)' }).click()
+  // The next parcel is scanned too early: it doesn't come between.
+  await scan(page, String(third.id))
   await page.getByRole('button', { name: 'متابعة' }).click()
   await page.getByRole('radio', { name: branch?.name }).click()
   await page.getByRole('button', { name: 'مراجعة الإرجاع' }).click()

@@ -1,5 +1,5 @@
 import { WindowRegistry } from '../src/navigation/windowRegistry'
-import { expect, test } from './application'
+import { expect, openWindow, test } from './application'
 
 const windows = Object.values(WindowRegistry)
 const ALWAYS = 1_000_000
@@ -28,4 +28,27 @@ test('every window says that it can’t be read, and is right by itself once it 
   })
   server.clearFaults()
   await visit((id) => expect(failure(id)).toBeHidden({ timeout: 300 }))
+})
+
+test('between the tries of a read that fails, the period before doesn’t come back', async ({ page, server }) => {
+  await page.clock.install()
+  const frame = await openWindow(page, 'التقارير', 'التقارير')
+  await frame.getByRole('region', { name: 'المؤشرات' }).getByRole('button').first().click()
+  const figures = frame.getByText('إجمالي المبيعات', { exact: true })
+  await expect(figures).toBeVisible()
+  server.next('/api/v1/desktop/auth', { times: ALWAYS })
+  server.next('GET /', { before: 503, times: ALWAYS })
+  await frame.getByRole('radio', { name: 'اليوم', exact: true }).click()
+  const failure = frame.getByText('حدث خطأ في خادم KESTAV')
+  await expect(async () => {
+    await page.clock.runFor(1_000)
+    await expect(failure).toBeVisible({ timeout: 300 })
+  }).toPass()
+  // The next tries begin ten seconds later, and the last of them three seconds after the first.
+  for (let second = 0; second < 14; second++) {
+    await page.clock.runFor(1_000)
+    // At once: a moment later the failure would be there again.
+    expect(await failure.isVisible()).toBe(true)
+    expect(await figures.count()).toBe(0)
+  }
 })

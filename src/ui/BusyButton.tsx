@@ -20,18 +20,7 @@ export function BusyButton({
     else if (hadFocus.current && document.activeElement === document.body) element.current?.focus()
   }, [busy])
   return (
-    <button
-      {...button}
-      ref={element}
-      type={type}
-      disabled={disabled || busy}
-      aria-busy={busy}
-      onKeyDown={(event) => {
-        // A key held down would press again as soon as the button is back after a failure.
-        if (event.repeat && event.key === 'Enter') event.preventDefault()
-        button.onKeyDown?.(event)
-      }}
-    >
+    <button {...button} ref={element} type={type} disabled={disabled || busy} aria-busy={busy}>
       {busy ? (
         <>
           <LoaderCircle className="i k-spin" />

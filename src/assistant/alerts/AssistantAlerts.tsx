@@ -1,5 +1,6 @@
 import { CircleAlert, Info } from 'lucide-react'
 import { isDesktop } from '../../api/bridge'
+import { mayPass } from '../../api/queryClient'
 import { AssistantStore } from '../../navigation/assistantStore'
 import { navigateTo } from '../../navigation/navigateTo'
 import { SessionStore } from '../../state/session'
@@ -12,7 +13,7 @@ export function AssistantAlerts() {
   const scope = AssistantStore((s) => s.scope)
   const usesTools = AssistantStore((s) => s.settings.tools)
   const hasSession = SessionStore((s) => s.session !== null)
-  const { data: alerts = [], isError } = useRead({
+  const { data: alerts = [], error } = useRead({
     queryKey: ['assistant', 'alerts', scope],
     queryFn: loadAssistantAlerts,
     enabled: usesTools && hasSession && isDesktop(),
@@ -21,7 +22,9 @@ export function AssistantAlerts() {
     // Never those of the account before.
     placeholderData: undefined,
   })
-  if (!usesTools || isError || !alerts.length) return null
+  if (!usesTools) return null
+  if (mayPass(error)) return <p className="k-faint text-xs">تعذّر تحميل تنبيهات اليوم، وتُعاد المحاولة تلقائياً.</p>
+  if (error || !alerts.length) return null
   return (
     <section className="assistant-alerts" aria-label="تنبيهات اليوم">
       <h4>تنبيهات اليوم</h4>

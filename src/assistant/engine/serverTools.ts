@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { JsonValue, KestavResponse } from '../../../shared/ipc'
+import { KestavApiError } from '../../api/errors'
 import { requestServerAssistant } from '../../api/serverAssistant'
 import { conversationScope, type ToolSource } from '../../navigation/assistantStore'
 import { workspaceApi } from '../../windows/workspace/workspaceApi'
@@ -45,7 +46,8 @@ async function serverAssistantRequest(path: string, body?: { [member: string]: J
     )
   }
   if (isStatus(response, 409)) throw new Error('تغيّر الحساب أو الفرع. أعد السؤال ضمن النطاق الحالي.')
-  throw new Error(NOT_READ)
+  // By its kind, readers know whether to try again by themselves.
+  throw new KestavApiError(response.failure === 'http' ? 'server' : 'network', { message: NOT_READ })
 }
 
 function understood<Schema extends z.ZodType>(schema: Schema, data: unknown): z.output<Schema> {

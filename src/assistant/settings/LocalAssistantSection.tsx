@@ -12,6 +12,7 @@ import { AssistantStore } from '../../navigation/assistantStore'
 import { toast } from '../../state/toasts'
 import { BusyButton } from '../../ui/BusyButton'
 import { CheckField } from '../../ui/fields/CheckField'
+import { DigitsField } from '../../ui/fields/DigitsField'
 import { LabeledField } from '../../ui/fields/LabeledField'
 import { SelectField } from '../../ui/fields/SelectField'
 import { TextAreaField, TextField } from '../../ui/fields/TextField'
@@ -133,15 +134,14 @@ function AssistantForm({ saved, hasToken, readError }: AssistantFormProps) {
     <SettingsSwitch label={label} on={form[field]} onChange={(on) => change({ [field]: on })} />
   )
   const figure = (field: 'port' | 'timeoutSeconds' | 'maxRounds' | 'speechPort', caption: string, label: string) => (
-    <TextField
-      label={caption}
-      aria-label={label}
-      className="num"
-      inputMode="numeric"
-      maxLength={5}
-      value={form[field] ? String(form[field]) : ''}
-      onChange={(text) => change({ [field]: Number(text.replace(/\D/g, '')) })}
-    />
+    <LabeledField label={caption}>
+      <DigitsField
+        aria-label={label}
+        maxLength={5}
+        value={form[field] ? String(form[field]) : ''}
+        onChange={(digits) => change({ [field]: Number(digits) })}
+      />
+    </LabeledField>
   )
 
   return (

@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react'
 import { joinClasses } from '../classes'
+import { forgetScans } from './forgetScans'
 
 export type SelectOption<Value extends string | number = string> = { value: Value; label: string; disabled?: boolean }
 
@@ -12,7 +13,7 @@ type Choice<Value extends string | number> =
 
 type SelectFieldProps<Value extends string | number> = Omit<
   ComponentProps<'select'>,
-  'value' | 'onChange' | 'children'
+  'value' | 'onChange' | 'children' | 'ref'
 > & { value: Value | '' | null | undefined; options: readonly SelectOption<Value>[] } & Choice<Value>
 
 /** A field whose value is in none of its options: it looks empty, and its form doesn't send it. */
@@ -33,6 +34,7 @@ export function SelectField<Value extends string | number>({
   return (
     <select
       {...select}
+      ref={forgetScans}
       // Before there are options, nobody can tell.
       data-not-offered={!isOffered && held !== '' && options.length > 0 ? '' : undefined}
       className={joinClasses('k-select', className)}

@@ -166,6 +166,9 @@ export function FinanceWindow() {
       {tab === 'journal' && <JournalView {...list} />}
       {!ownsPage && (
         <>
+          {meta && !notices.data && (
+            <FailureNote error={notices.error} missing="التنبيهات المالية" className="flex-none" />
+          )}
           <NoticesStrip notices={notices.data?.items ?? []} onOpen={show} />
           <FinanceRecordDetails
             selection={selection}

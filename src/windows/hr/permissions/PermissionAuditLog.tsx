@@ -15,7 +15,7 @@ export function PermissionAuditLog({ active }: { active: boolean }) {
         {error && !data ? (
           <FailedState message={failureMessage(error)} onRetry={() => void refetch()} />
         ) : (
-          !data?.rows.length && <p className="k-faint">لا تغييرات مسجلة</p>
+          !data?.rows.length && <p className="k-faint">{data ? 'لا تغييرات مسجلة' : 'جارٍ التحميل…'}</p>
         )}
         {data?.rows.map(({ id, summary, by, at }) => (
           <div key={id} className="k-row">

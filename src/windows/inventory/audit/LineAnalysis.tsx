@@ -62,7 +62,7 @@ export function LineAnalysis({ details, transfer, onTransfer, ...tab }: LineAnal
       {investigation ? (
         <Findings investigation={investigation} {...tab} />
       ) : (
-        <p className="k-soft">شغّل فحص الأدلة لعرض المقارنة والحركات والمستندات المتاحة.</p>
+        details && <p className="k-soft">شغّل فحص الأدلة لعرض المقارنة والحركات والمستندات المتاحة.</p>
       )}
       {drafts && investigation && (
         <TransferDraft {...tab} investigation={investigation} {...{ transfer, onTransfer }} />

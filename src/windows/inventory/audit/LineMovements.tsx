@@ -1,5 +1,6 @@
 import { formatDateTime, formatNumber } from '../../../format'
 import { useTimeFormat } from '../../../state/timeFormat'
+import { useLastFailure } from '../../../ui/lists/useRead'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import { AUDIT_MOVEMENT_LABELS, formatChange, labelOr } from './auditWords'
 import type { LineTab } from './lineTab'
@@ -9,12 +10,13 @@ export function LineMovements({ scope, session, line, can }: LineTab) {
   useTimeFormat()
   const allowed = can('inventory.audit.investigate')
   const movements = useAuditMovements(scope, session.id, line.id, allowed)
+  const failure = useLastFailure(movements)
   if (!allowed) return <p className="k-soft">عرض الحركات يحتاج صلاحية التحقيق.</p>
   const items = movements.data?.pages.flatMap((page) => page.items)
   return (
     <>
-      <FailureNote error={movements.error} />
-      {movements.isLoading && <p role="status">جارٍ تحميل الحركات…</p>}
+      <FailureNote error={failure} />
+      {!failure && movements.isLoading && <p role="status">جارٍ تحميل الحركات…</p>}
       {items?.length === 0 && <p className="k-soft">لا توجد حركات مفصلة في مصدر الصنف.</p>}
       <ul>
         {items?.map(({ id, kind, quantity, created_at, before, after, reason }) => (

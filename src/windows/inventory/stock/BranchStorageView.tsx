@@ -107,7 +107,7 @@ export function BranchStorageView({ scope, active, serverUrl, onBusyChange, onAc
         </IconButton>
       </div>
       <FailureNote error={error} className="flex-none" />
-      {!meta && isFetching && (
+      {!meta && !error && isFetching && (
         <p className="k-state" role="status">
           <LoaderCircle className="i k-spin" />
           جارٍ تحميل المخزون…

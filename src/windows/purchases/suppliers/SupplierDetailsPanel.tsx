@@ -1,9 +1,10 @@
 import { Pencil, Plus, Printer, Wallet, X } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { type Supplier, type SupplierDetails, suppliers } from '../../../api/kestav/suppliers'
 import { formatNumber } from '../../../format'
 import { useTimeFormat } from '../../../state/timeFormat'
 import { toast } from '../../../state/toasts'
+import { useReturnFocus } from '../../../ui/dialogs/returnFocus'
 import { IconButton } from '../../../ui/IconButton'
 import { StatusPill } from '../../../ui/StatusPill'
 import { TabStrip } from '../../../ui/TabStrip'
@@ -43,8 +44,10 @@ type TabId = (typeof SupplierDetailsTabs)[number]['id']
 export function SupplierDetailsPanel(props: SupplierDetailsPanelProps) {
   const { account, loading, failure, online, onClose, onRetry, onEdit } = props
   const isReady = account !== undefined && online
+  const panel = useRef<HTMLElement>(null)
+  useReturnFocus(panel)
   return (
-    <section className="k-side-panel supplier-panel k-panel" aria-label="تفاصيل المورد">
+    <section ref={panel} className="k-side-panel supplier-panel k-panel" aria-label="تفاصيل المورد">
       <header>
         <button
           type="button"

@@ -15,6 +15,7 @@ import { type Icon, ShippingIcon } from '../../../ui/icon'
 import { useRead } from '../../../ui/lists/useRead'
 import { Money } from '../../../ui/Money'
 import { useStable } from '../../../ui/useStable'
+import { FailureNote } from '../../../ui/writes/FailureNote'
 import { failureMessage } from '../../../ui/writes/failures'
 import { paymentAccountsQuery } from '../paymentAccounts'
 import { OrderPaymentLines, RemainderPill } from './OrderPaymentLines'
@@ -117,6 +118,7 @@ function OpenPaymentDialog({ orderId, onClose }: { orderId: number; onClose: () 
             <Figure label="المستحق" amount={due} />
           </div>
           <PaymentKind mode={mode} onMode={form.setMode} amount={amount} onAmount={form.setAmount} due={due} />
+          {!branches.data && <FailureNote error={branches.error} missing="فروع خصم المخزون" />}
           {branches.data && branches.data.branches.length > 1 && (
             <Section icon={Store} title="فرع خصم المخزون">
               <SelectField

@@ -29,7 +29,12 @@ export function usePaymentForm({ order, accounts, branches, branchesSettled }: P
   const [deliveryFee, setDeliveryFee] = useState(0)
   /** Undefined: not known yet. */
   const [branchId, setBranchId] = useState<number | null>()
-  if (order && branchId === undefined && branchesSettled) setBranchId(defaultStockBranch(order, branches))
+  /** A branch that was assumed without the list gives way once the list comes after all. */
+  const [isAssumed, setAssumed] = useState(false)
+  if (order && (isAssumed ? branches !== undefined : branchId === undefined && branchesSettled)) {
+    setAssumed(branches === undefined)
+    setBranchId(defaultStockBranch(order, branches))
+  }
 
   // Part of the order was paid meanwhile, perhaps by this very form: the amount must be thought over.
   const paid = order && `${order.paid_amount} ${order.payment}`

@@ -3,11 +3,12 @@ import { type DuplicateAgentGroup, shipping } from '../../../api/kestav/shipping
 import { formatNumber } from '../../../format'
 import { ConfirmDialog } from '../../../ui/dialogs/ConfirmDialog'
 import { useRead } from '../../../ui/lists/useRead'
+import { FailureNote } from '../../../ui/writes/FailureNote'
 import { useWrite } from '../../../ui/writes/useWrite'
 
 /** Agents entered more than once; nothing shows while there are none. */
 export function DuplicateAgentsMerge({ active }: { active: boolean }) {
-  const { data = [] } = useRead({
+  const { data = [], error } = useRead({
     queryKey: ['shipping', 'agents', 'duplicates'],
     queryFn: async () => (await shipping.duplicateAgents()).rows,
     enabled: active,
@@ -23,7 +24,7 @@ export function DuplicateAgentsMerge({ active }: { active: boolean }) {
     success: (_group, { invoices_moved }) => `تم الدمج — نُقل ${formatNumber(invoices_moved)} طلب إلى السجل الأساسي`,
     refreshes: ['shipping'],
   })
-  if (!data.length) return null
+  if (!data.length) return <FailureNote error={error} missing="سجلات المندوبين المكررة" className="flex-none" />
   return (
     <section className="k-note flex-none flex-col" data-tone="warning" aria-label="مناديب مكررون">
       <h2 className="font-semibold">سجلات مندوبين مكررة داخل نفس الفرع</h2>

@@ -65,7 +65,7 @@ export function ReturnInspectionDialog({ id, canManage, onClose }: ReturnInspect
     <>
       <FormModal
         wide
-        title={`فحص مرتجع الطلب #${item?.order_id ?? ''}`}
+        title={item ? `فحص مرتجع الطلب #${item.order_id}` : 'فحص مرتجع'}
         icon={PackageCheck}
         busy={close.isPending}
         onClose={leave}

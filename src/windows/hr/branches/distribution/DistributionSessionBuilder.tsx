@@ -5,7 +5,7 @@ import { branchesMetaQuery } from '../../../../navigation/branchesMeta'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { CommandNotes } from '../../../../ui/dialogs/CommandNotes'
 import { useLeaveQuestion } from '../../../../ui/dialogs/useLeaveQuestion'
-import { forgetScans } from '../../../../ui/fields/forgetScans'
+import { NumberInput } from '../../../../ui/fields/NumberInput'
 import { SelectField } from '../../../../ui/fields/SelectField'
 import { IconButton } from '../../../../ui/IconButton'
 import { useRead } from '../../../../ui/lists/useRead'
@@ -15,7 +15,6 @@ import { FailureNote } from '../../../../ui/writes/FailureNote'
 import { useCommand } from '../../../../ui/writes/useCommand'
 import { accountOptions } from '../accountOptions'
 import { branchQueries } from '../queries'
-import { typedNumber } from '../typedNumber'
 import { describeDistributionItem } from './distributionItem'
 import { StockItemPicker } from './StockItemPicker'
 
@@ -110,12 +109,11 @@ function CashItemPicker({ active, onAdd }: PickerProps) {
   const { data: meta, error } = useRead({ ...branchQueries.cashMeta, enabled: active })
   const [fromId, setFromId] = useState<number | null>(null)
   const [toId, setToId] = useState<number | null>(null)
-  const [text, setText] = useState('')
+  const [amount, setAmount] = useState(0)
   const accounts = meta?.accounts ?? []
   // Only what is still offered counts: the fields show nothing else.
   const from = accounts.find(({ id, can_send_from }) => can_send_from && id === fromId)?.id ?? null
   const to = accounts.find(({ id }) => id !== from && id === toId)?.id ?? null
-  const amount = typedNumber(text)
   return (
     <PanelCard title="أموال">
       <FailureNote error={error} />
@@ -134,15 +132,7 @@ function CashItemPicker({ active, onAdd }: PickerProps) {
           onChange={setToId}
           options={accountOptions(accounts.filter(({ id }) => id !== from))}
         />
-        <input
-          ref={forgetScans}
-          className="k-input num"
-          inputMode="numeric"
-          aria-label="المبلغ"
-          placeholder="المبلغ"
-          value={text}
-          onChange={(event) => setText(event.target.value)}
-        />
+        <NumberInput label="المبلغ" placeholder="المبلغ" value={amount} onChange={setAmount} />
         <AddButton
           disabled={from === null || to === null || amount === 0}
           onClick={() =>

@@ -2,13 +2,12 @@ import { useState } from 'react'
 import type { DistributionItemInput } from '../../../../api/kestav/branches'
 import { formatNumber } from '../../../../format'
 import { branchesMetaQuery } from '../../../../navigation/branchesMeta'
-import { forgetScans } from '../../../../ui/fields/forgetScans'
+import { NumberInput } from '../../../../ui/fields/NumberInput'
 import { SelectField } from '../../../../ui/fields/SelectField'
 import { useRead } from '../../../../ui/lists/useRead'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { FailureNote } from '../../../../ui/writes/FailureNote'
 import { branchQueries } from '../queries'
-import { typedNumber } from '../typedNumber'
 
 type StockItemPickerProps = { active: boolean; onAdd: (item: DistributionItemInput) => void }
 
@@ -19,7 +18,7 @@ export function StockItemPicker({ active, onAdd }: StockItemPickerProps) {
   const [toId, setToId] = useState<number | null>(null)
   const [search, setSearch] = useState('')
   /** By branch, product and colour. */
-  const [quantities, setQuantities] = useState<Record<string, string>>({})
+  const [quantities, setQuantities] = useState<Record<string, number>>({})
   const stock = useRead({ ...branchQueries.stock(fromId ?? 0, search), enabled: active && fromId !== null })
 
   const places = (meta?.scope.branches ?? []).map(({ id, name }) => ({ value: id, label: name }))
@@ -54,20 +53,19 @@ export function StockItemPicker({ active, onAdd }: StockItemPickerProps) {
       {fromId !== null &&
         stock.data?.items.map(({ product_id, variant_name, name, available }) => {
           const key = `${fromId} ${product_id} ${variant_name}`
-          const quantity = typedNumber(quantities[key])
+          const quantity = quantities[key] ?? 0
           return (
             <div key={key} className="flex items-center gap-2 border-line border-t py-1">
               <span className="k-grow">
                 {name} {variant_name && <span className="k-soft">{variant_name}</span>}{' '}
                 <span className="k-faint">(متاح {formatNumber(available)})</span>
               </span>
-              <input
-                ref={forgetScans}
-                className="k-input num max-w-24"
-                inputMode="numeric"
-                aria-label={`كمية ${name}`}
-                value={quantities[key] ?? ''}
-                onChange={(event) => setQuantities({ ...quantities, [key]: event.target.value })}
+              <NumberInput
+                className="max-w-24"
+                placeholder=""
+                label={`كمية ${name}`}
+                value={quantity}
+                onChange={(pieces) => setQuantities({ ...quantities, [key]: pieces })}
               />
               <button
                 type="button"
