@@ -219,6 +219,17 @@ test('an amount is never lost to a wrong key', async ({ page, show }) => {
   })
   await amount.blur()
   await expect(amount).toHaveValue('1,250')
+
+  for (const [typed, shows] of [
+    ['250000.00', '250,000'],
+    ['12.500.000', '12,500,000'],
+    ['1,250,000.5', '1,250,000'],
+  ] as const) {
+    await amount.selectText()
+    await page.keyboard.type(typed, { delay: 40 })
+    await amount.blur()
+    await expect(amount).toHaveValue(shows)
+  }
 })
 
 test('a narrow table drops columns; a popover near the edge opens above', async ({ page, show }) => {

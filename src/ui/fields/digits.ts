@@ -10,19 +10,42 @@ export const latinDigits = (text: string): string =>
 /** The whole amount in a copied text: "1,250.00 د.ع" is 1250. */
 export const wholeAmountOf = (text: string): string => digitsOf(text.replace(/[.,]\d{1,2}(?=\D*$)/, ''))
 
+const POINT = /^[.,\u066b\u066c]$/
+const isAtEnd = ({ selectionStart, selectionEnd, value }: HTMLInputElement) =>
+  selectionStart === value.length && selectionEnd === value.length
+
 /**
  * For a field of digits: an edit that brings only other characters changes nothing. Letting it through would replace
- * a selected amount by nothing. Nor does a scanned code.
+ * a selected amount by nothing. Nor does a scanned code. What follows a typed point counts once there are three digits:
+ * "250.000" is a grouped number, and "250.00" has a fraction, which a whole one doesn't keep.
  */
 export function refuseOtherCharacters(input: HTMLInputElement | null) {
   if (!input) return
-  const refuse = (event: InputEvent) => {
-    if (event.data && !digitsOf(event.data)) event.preventDefault()
+  /** The digits since the last point. */
+  let group: string | null = null
+  function refuse(event: InputEvent) {
+    const { data } = event
+    if (data && !digitsOf(data)) {
+      if (POINT.test(data) && input?.value && isAtEnd(input)) group = ''
+      event.preventDefault()
+    } else if (group !== null && data?.length === 1 && input && isAtEnd(input)) {
+      event.preventDefault()
+      group += data
+      if (group.length < 3) return
+      const whole = group
+      group = null
+      queueMicrotask(() => document.execCommand('insertText', false, whole))
+    } else group = null
+  }
+  const forget = () => {
+    group = null
   }
   input.addEventListener('beforeinput', refuse)
+  input.addEventListener('blur', forget)
   const remember = forgetScans(input)
   return () => {
     input.removeEventListener('beforeinput', refuse)
+    input.removeEventListener('blur', forget)
     remember?.()
   }
 }
