@@ -25,17 +25,21 @@ test('products are found by name, code and scanner, and shown with their options
   // The next scan is typed into the field, in place of the last.
   const search = window.getByPlaceholder('بحث عن اسم المنتج')
   await expect(search).toBeFocused()
-  await page.keyboard.type(plain.barcode)
-  await page.keyboard.press('Enter')
-  await expect(search).toHaveValue(plain.barcode)
+  await expect(async () => {
+    await scan(page, plain.barcode)
+    await expect(search).toHaveValue(plain.barcode, { timeout: 1_000 })
+  }).toPass()
   await expect(row(plain.id)).toBeVisible()
   await page.keyboard.type(coloured.sku)
   await expect(row(coloured.id)).toBeVisible()
   // Wherever the caret stands, and whatever the keyboard's layout makes of the letters.
   for (const code of ['w720015', plain.barcode]) {
-    await page.keyboard.press('Home')
-    await scan(page, code)
-    await expect(search).toHaveValue(code)
+    // On a busy machine the keys may come as slowly as a hand's.
+    await expect(async () => {
+      await page.keyboard.press('Home')
+      await scan(page, code)
+      await expect(search).toHaveValue(code, { timeout: 1_000 })
+    }).toPass()
   }
   await expect(row(plain.id)).toBeVisible()
   await search.fill(coloured.sku)

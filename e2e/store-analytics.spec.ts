@@ -64,10 +64,14 @@ test('an administrator decides about the store; a switch moves once the server h
   await expect(window.getByRole('button', { name: 'حفظ النصوص' })).toHaveCount(0)
   await expect(about).toHaveValue('نبيع منذ 1998')
 
+  const reads = () => server.received(`GET ${STORE}/settings`).length
+  const before = reads()
   server.next(`POST ${STORE}/settings`, { before: 503 })
   await design.click()
   await expect(toastWith(page, 'حدث خطأ في خادم KESTAV')).toBeVisible()
   await expect(design).toBeChecked()
+  // The failure is followed by a read of its own.
+  await expect.poll(reads).toBeGreaterThan(before)
   const { wait, release } = hold()
   server.next(`GET ${STORE}/settings`, { wait })
   await design.click()
