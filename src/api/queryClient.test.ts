@@ -52,7 +52,7 @@ test('a read that goes on failing is asked for more and more rarely, a slow repo
     }
     return pauses
   }
-  expect(await pausesOf(['orders'], 6)).toEqual([10_000, 20_000, 40_000, 80_000, 120_000, 120_000])
+  expect(await pausesOf(['orders'], 5)).toEqual([10_000, 20_000, 40_000, 60_000, 60_000])
   expect(await pausesOf(['reports', 'dashboard'], 1)).toEqual([false])
   answer = () => 'orders'
   expect(await pausesOf(['orders'], 1)).toEqual([false])
@@ -61,6 +61,29 @@ test('a read that goes on failing is asked for more and more rarely, a slow repo
   }
   expect(await pausesOf(['orders'], 2)).toEqual([10_000, 20_000])
   expect(await pausesOf(['reports', 'dashboard'], 1)).toEqual([10_000])
+})
+
+test('once one failing read gets through, the others follow at once', async () => {
+  vi.useFakeTimers()
+  const client = createQueryClient()
+  let works = false
+  const reads = ['orders', 'products', 'staff'].map((name) => {
+    const queryFn = vi.fn(async () => {
+      if (!works || name === 'staff') throw new KestavApiError(name === 'staff' ? 'forbidden' : 'server')
+      return name
+    })
+    new QueryObserver(client, { queryKey: [name], queryFn, retry: false, refetchInterval: false }).subscribe(() => {})
+    return queryFn
+  })
+  await vi.advanceTimersByTimeAsync(5_000)
+  works = true
+  await client.refetchQueries({ queryKey: ['orders'] })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(client.getQueryData(['products'])).toBe('products')
+  // What was refused stays refused.
+  expect(reads.map(({ mock }) => mock.calls.length)).toEqual([2, 2, 1])
+  client.clear()
+  vi.useRealTimers()
 })
 
 test('coming back to the application fetches what has grown old', async () => {

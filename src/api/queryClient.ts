@@ -21,7 +21,9 @@ const mayReportPass = (error: unknown) => kindOf(error) === 'server'
 const REPORTS: readonly [QueryFamily] = ['reports']
 
 const FIRST_PAUSE_MS = 10_000
-const LONGEST_PAUSE_MS = 2 * 60_000
+const LONGEST_PAUSE_MS = 60_000
+/** A read that failed a moment ago would fail again. */
+const SETTLING_MS = 3_000
 
 /** How often a read had failed when it last succeeded. */
 const earlierFailures = new WeakMap<AnyQuery, { successes: number; failures: number }>()
@@ -36,15 +38,29 @@ function failuresInARow(query: AnyQuery): number {
   return errorUpdateCount - earlier.failures
 }
 
+function standsOnPassingFailure({ state, queryKey }: AnyQuery): boolean {
+  const mayHeal = queryKey[0] === REPORTS[0] ? mayReportPass : mayPass
+  return state.status === 'error' && mayHeal(state.error)
+}
+
 /**
- * When a failed read is asked for again by itself. A lost connection is followed by a refresh of everything; nothing
- * tells that a failing server works again. The pause grows with each failure.
+ * When a failed read is asked for again by itself. A lost connection is followed by a refresh of everything; a failing
+ * server is tried more and more rarely.
  */
-function askAgain(query: AnyQuery): number | false {
-  const { status, error } = query.state
-  const isReport = query.queryKey[0] === REPORTS[0]
-  if (status !== 'error' || !(isReport ? mayReportPass(error) : mayPass(error))) return false
-  return Math.min(FIRST_PAUSE_MS * 2 ** (failuresInARow(query) - 1), LONGEST_PAUSE_MS)
+const askAgain = (query: AnyQuery): number | false =>
+  standsOnPassingFailure(query) && Math.min(FIRST_PAUSE_MS * 2 ** (failuresInARow(query) - 1), LONGEST_PAUSE_MS)
+
+/** Once a read gets through that had failed, the server works again: the others needn't wait for their turn. */
+function followTheFirst(client: QueryClient) {
+  const failing = new Set<string>()
+  client.getQueryCache().subscribe((event) => {
+    if (event.type !== 'updated') return
+    const { query, action } = event
+    if (action.type === 'error') failing.add(query.queryHash)
+    if (action.type !== 'success' || !failing.delete(query.queryHash)) return
+    const isLongAgo = ({ state }: AnyQuery) => Date.now() - state.errorUpdatedAt > SETTLING_MS
+    void client.refetchQueries({ type: 'active', predicate: (one) => standsOnPassingFailure(one) && isLongAgo(one) })
+  })
 }
 
 // By default components learn through a timer that a write has started; on a busy page a double click would
@@ -78,6 +94,7 @@ export function createQueryClient(): QueryClient {
       mutations: { networkMode: 'always', retry: false },
     },
   })
+  followTheFirst(client)
   client.setQueryDefaults(REPORTS, { retry: (failures, error) => failures < RETRIES && mayReportPass(error) })
   return client
 }

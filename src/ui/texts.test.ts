@@ -35,6 +35,7 @@ test.each([
   { copied: '1,250.00', amount: '1250' },
   { copied: '1,250,000 د.ع', amount: '1250000' },
   { copied: '1333.3 د.ع', amount: '1333' },
+  { copied: '٢٥٠٬٠٠٠٫٠٠', amount: '250000' },
   { copied: 'مئة', amount: '' },
 ])('pasting $copied gives "$amount"', ({ copied, amount }) => expect(wholeAmountOf(copied)).toBe(amount))
 

@@ -8,7 +8,8 @@ export const latinDigits = (text: string): string =>
   text.replace(/[\u0660-\u0669\u06f0-\u06f9]/g, (digit) => String(digit.charCodeAt(0) % 16))
 
 /** The whole amount in a copied text: "1,250.00 د.ع" is 1250. */
-export const wholeAmountOf = (text: string): string => digitsOf(text.replace(/[.,]\d{1,2}(?=\D*$)/, ''))
+export const wholeAmountOf = (text: string): string =>
+  digitsOf(latinDigits(text).replace(/[.,\u066b]\d{1,2}(?=\D*$)/, ''))
 
 const POINT = /^[.,\u066b\u066c]$/
 const isAtEnd = ({ selectionStart, selectionEnd, value }: HTMLInputElement) =>
