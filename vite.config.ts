@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { defineConfig, type Rolldown } from 'vite'
+import { defineConfig, type Plugin, type Rolldown } from 'vite'
 
 type CodeSplittingGroup = Rolldown.CodeSplittingGroup
 type ChunkingContext = Rolldown.ChunkingContext
@@ -51,12 +51,30 @@ function namedIcons(code: string, list: string, modules: ChunkingContext): strin
  */
 const groups: CodeSplittingGroup[] = [
   { name: 'loading', test: /preload-helper/, priority: 2 },
+  // A file of its own runs before all that build schemas with it.
+  { name: 'schemas', test: /node_modules.zod.|schemasWithoutEval/, priority: 2 },
   { name: (id, modules) => (isOfStart(id, modules) ? 'start' : null), test: SCRIPT, priority: 1, debugName: 'start' },
   { name: 'shared', test: SCRIPT, minShareCount: 2 },
 ]
 
+/** The page asks for what it starts with at once, not only when its first script has run. */
+const START_FILE = /(start|schemas|mountRenderer)-[^/]*\.(js|css)$/
+const fetchStartEarly: Plugin = {
+  name: 'fetch-start-early',
+  transformIndexHtml: {
+    order: 'post',
+    handler(_, { bundle = {}, path }) {
+      const files = path === '/index.html' ? Object.keys(bundle).filter((file) => START_FILE.test(file)) : []
+      return files.map((file) => {
+        const kind = file.endsWith('.css') ? { rel: 'preload', as: 'style' } : { rel: 'modulepreload' }
+        return { tag: 'link', attrs: { ...kind, crossorigin: '', href: `/${file}` }, injectTo: 'head' }
+      })
+    },
+  },
+}
+
 export default defineConfig({
-  plugins: [react(), tailwind()],
+  plugins: [react(), tailwind(), fetchStartEarly],
   define: { PACKAGED: JSON.stringify(packaged), APP_VERSION: JSON.stringify(version), DEFAULT_SERVER_URL: '""' },
   build: {
     target: 'es2023',

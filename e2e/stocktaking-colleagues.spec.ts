@@ -1,5 +1,5 @@
 import { optionQuantity } from '../dev/server/company/products'
-import { auditBase } from '../shared/inventoryAudit'
+import { auditBase } from '../shared/auditRequests'
 import { expect, openWindow, test } from './application'
 import { scan } from './gallery'
 import { colleagueAtShelves, countedLines, openStocktaking } from './stocktaking'

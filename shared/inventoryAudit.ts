@@ -4,12 +4,6 @@ import type { Session } from './session'
 
 /* The inventory audit's records, as the server sends them and as the host answers them from its own copies. */
 
-export const auditBase = '/api/v1/desktop/inventory-audits'
-/** Every path of the family; those under /local/ are answered by the host. */
-export const auditPath = new RegExp(
-  `^${auditBase}(?:/(?:meta|local/status|local/actions|\\d+(?:/(?:commands|history|lines(?:/\\d+/(?:details|movements))?))?))?$`,
-)
-
 const auditLocationSchema = z.object({
   /** Identifies the location within the audit. */
   key: z.string(),
@@ -267,15 +261,6 @@ export const movementSchema = z.object({
   ),
   /** Asks for the next page; null after the last. */
   next_before_id: z.number().nullable(),
-})
-
-/** For whom a command is meant. */
-export const auditContext = ({ tenant, user, branch, branch_scope }: Session) => ({
-  tenant_slug: tenant.slug,
-  tenant_id: tenant.id,
-  actor_id: user.id,
-  branch_id: branch?.id ?? null,
-  branch_scope: branch_scope ?? 'branch',
 })
 
 type ActionRule = {

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { auditPath } from './inventoryAudit'
+import { auditPath } from './auditRequests'
 import { type KestavRequest, type KestavResponse, uuidSchema } from './ipc'
 import type { Permission, Session } from './session'
 

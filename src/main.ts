@@ -1,5 +1,3 @@
-import './ui/styles/index.css'
-
 /** A window that is not on screen paints nothing. */
 const LONGEST_WAIT_MS = 100
 
@@ -10,3 +8,5 @@ await new Promise((painted) => {
 })
 const { mountRenderer } = await import('./shell/mountRenderer')
 mountRenderer()
+
+export {}

@@ -54,6 +54,7 @@ test('a read that goes on failing is asked for more and more rarely, a slow repo
   }
   expect(await pausesOf(['orders'], 5)).toEqual([10_000, 20_000, 40_000, 60_000, 60_000])
   expect(await pausesOf(['reports', 'dashboard'], 1)).toEqual([false])
+  expect(await pausesOf(['reports', 'meta'], 1)).toEqual([10_000])
   answer = () => 'orders'
   expect(await pausesOf(['orders'], 1)).toEqual([false])
   answer = () => {

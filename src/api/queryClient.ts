@@ -38,8 +38,11 @@ function failuresInARow(query: AnyQuery): number {
   return errorUpdateCount - earlier.failures
 }
 
+/** The list of reports is no report: it is there at once. */
+const isReport = ([family, part]: AnyQuery['queryKey']) => family === REPORTS[0] && part !== 'meta'
+
 function standsOnPassingFailure({ state, queryKey }: AnyQuery): boolean {
-  const mayHeal = queryKey[0] === REPORTS[0] ? mayReportPass : mayPass
+  const mayHeal = isReport(queryKey) ? mayReportPass : mayPass
   return state.status === 'error' && mayHeal(state.error)
 }
 

@@ -6,15 +6,8 @@ import { SessionStore } from '../state/session'
 import { type ApiOutcome, onApiOutcome } from './errors'
 import { fakeHost, httpFailure, success } from './fakeHost'
 import { orders } from './kestav/orders'
-import {
-  type ApiRequest,
-  apiRequest,
-  auditRequest,
-  resendStockCommand,
-  stockOperationCommand,
-  stockStorageCommand,
-  submitApiForm,
-} from './request'
+import { type ApiRequest, apiRequest, auditRequest, submitApiForm } from './request'
+import { resendStockCommand, stockOperationCommand, stockStorageCommand } from './stockCommands'
 
 const CUSTOMERS = '/api/v1/desktop/customers'
 const AUDITS = '/api/v1/desktop/inventory-audits'

@@ -1,19 +1,10 @@
-import { z } from 'zod'
-import { auditBase, auditContext } from '../../shared/inventoryAudit'
-import {
-  type JsonValue,
-  type KestavForm,
-  type KestavRequest,
-  type KestavResponse,
-  type KestavSuccess,
-  uuidSchema,
-} from '../../shared/ipc'
+import type { z } from 'zod'
+import { auditBase, auditContext } from '../../shared/auditRequests'
+import type { JsonValue, KestavForm, KestavRequest, KestavResponse, KestavSuccess } from '../../shared/ipc'
 import { isCustomerCommand, isStockCommand } from '../../shared/recovery'
 import { SessionStore } from '../state/session'
 import { desktopBridge, isDesktop } from './bridge'
 import { apiErrorFromFailure, KestavApiError, notifyApiOutcome } from './errors'
-import { positiveInt, successDataEnvelope } from './kestav/schemas'
-import { type StorageCommandResult, storageCommandReply } from './kestav/storageRecords'
 
 /** JSON as the page writes it: a member that is undefined is not sent. */
 export type RequestBody =
@@ -36,7 +27,7 @@ function withoutUndefined(value: RequestBody): JsonValue {
   )
 }
 
-function toKestavRequest({ method, path, query, body, timeoutMs }: ApiRequest): KestavRequest {
+export function toKestavRequest({ method, path, query, body, timeoutMs }: ApiRequest): KestavRequest {
   const given = Object.entries(query ?? {}).flatMap(([name, value]) => (value === undefined ? [] : [[name, value]]))
   return {
     method,
@@ -207,74 +198,4 @@ async function sendToOwnOrigin({ method, path, query, body }: KestavRequest): Pr
   })
   const { ok, status } = reply
   return ok ? { ok, status, data } : { ok, failure: 'http', status, data }
-}
-
-const STOCK = '/api/v1/desktop/stock-operations'
-const STORAGE = `${STOCK}/storage`
-
-const stockCommandReply = successDataEnvelope(
-  z.object({
-    id: positiveInt,
-    /** The document that was made or changed. */
-    type: z.string(),
-    ledger_kind: z.enum(['branch', 'warehouse']),
-    status: z.string(),
-  }),
-).extend({ operation_id: uuidSchema })
-export type StockCommandResult = z.infer<typeof stockCommandReply>['data']
-
-type StockCommandBody = { operation_id: string; [member: string]: RequestBody | undefined }
-
-/** A change of the places inside a branch, or a transfer between them; the path continues the storage base. */
-export async function stockStorageCommand(subPath: string, body: StockCommandBody): Promise<StorageCommandResult> {
-  const path = `${STORAGE}${subPath}`
-  return confirmStorageCommand(body.operation_id, path, await sendStockCommand(path, body))
-}
-
-/** A transfer, write-off, reorder rule or new warehouse; the path continues the stock operations' base. */
-export async function stockOperationCommand(subPath: string, body: StockCommandBody): Promise<StockCommandResult> {
-  const path = `${STOCK}${subPath}`
-  return confirmStockCommand(body.operation_id, path, await sendStockCommand(path, body))
-}
-
-function sendStockCommand(path: string, body: StockCommandBody): Promise<KestavResponse> {
-  const { stockRecovery, kestav } = desktopBridge()
-  if (!stockRecovery) {
-    throw new KestavApiError('refused', { message: 'أعد تشغيل KESTAV المحدث لتفعيل حفظ المخزون الآمن' })
-  }
-  return kestav.request(toKestavRequest({ method: 'POST', path, body, timeoutMs: 30_000 }))
-}
-
-/** Re-sends a stock command that the host kept, unchanged and under its own key. */
-export async function resendStockCommand(key: string): Promise<StorageCommandResult | StockCommandResult> {
-  const recovery = desktopBridge().stockRecovery
-  if (!recovery) throw new KestavApiError('refused', { message: 'التحديث يحتاج إعادة تشغيل البرنامج' })
-  const { request, response } = await recovery.retry(key)
-  const confirm = request.path.startsWith(`${STORAGE}/`) ? confirmStorageCommand : confirmStockCommand
-  return confirm(key, request.path, response)
-}
-
-async function confirmStorageCommand(key: string, path: string, reply: KestavResponse): Promise<StorageCommandResult> {
-  const result = parseApiResponse(reply, storageCommandReply)
-  const expected = path.startsWith(`${STORAGE}/locations`) ? 'storage_location' : 'storage_transfer'
-  if (result.type !== expected) throw new KestavApiError('invalid_response')
-  const acknowledged = await acknowledgeStockCommand(key, path, reply)
-  if (!acknowledged) {
-    throw new KestavApiError('invalid_response', {
-      message: 'تعذر تثبيت تأكيد العملية؛ راجع طلبات المخزون المحفوظة',
-    })
-  }
-  return result
-}
-
-async function confirmStockCommand(key: string, path: string, reply: KestavResponse): Promise<StockCommandResult> {
-  const { data } = parseApiResponse(reply, stockCommandReply)
-  await acknowledgeStockCommand(key, path, reply)
-  return data
-}
-
-async function acknowledgeStockCommand(key: string, path: string, reply: KestavResponse): Promise<boolean> {
-  if (!reply.ok || !reply.customerCommandScope) return false
-  await desktopBridge().stockRecovery?.acknowledge({ key, path, scope: reply.customerCommandScope })
-  return true
 }

@@ -3,7 +3,9 @@
 /** The JSON value stored under the key, or undefined when there is none that can be read. */
 export function readStored(key: string): unknown {
   try {
-    return JSON.parse(localStorage.getItem(key) ?? '')
+    const text = localStorage.getItem(key)
+    // Not left to the parser: for each error the browser reads the whole program again, to say where it was thrown.
+    return text === null ? undefined : JSON.parse(text)
   } catch {
     return undefined
   }

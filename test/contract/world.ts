@@ -9,7 +9,7 @@ import {
   encodeMultipart,
   requestHeaders,
 } from '../../host/server/httpCore'
-import { auditBase } from '../../shared/inventoryAudit'
+import { auditBase } from '../../shared/auditRequests'
 import {
   type KestavFailure,
   type KestavRequest,

@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
-import { type AuditLocalStatus, auditBase } from '../../shared/inventoryAudit'
+import { auditBase } from '../../shared/auditRequests'
+import type { AuditLocalStatus } from '../../shared/inventoryAudit'
 import type { KestavRequest, KestavResponse } from '../../shared/ipc'
 import type { OfflineStatus } from '../../shared/offline'
 import { Broken, type Desk, type Told } from './desk'

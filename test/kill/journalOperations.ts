@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { type AuditAction, type AuditLine, type AuditLocalStatus, auditBase } from '../../shared/inventoryAudit'
+import { auditBase } from '../../shared/auditRequests'
+import type { AuditAction, AuditLine, AuditLocalStatus } from '../../shared/inventoryAudit'
 import type { JsonValue, KestavRequest, KestavResponse, KestavSuccess } from '../../shared/ipc'
 import type { Operation, User } from './killTest'
 

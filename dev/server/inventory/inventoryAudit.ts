@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
+import { auditBase, auditContext } from '../../../shared/auditRequests'
 import {
   type AuditAction,
   type AuditInvestigation,
@@ -8,8 +9,6 @@ import {
   type AuditStatus,
   type AuditValuation,
   auditActions,
-  auditBase,
-  auditContext,
 } from '../../../shared/inventoryAudit'
 import type { Permission } from '../../../shared/session'
 import { type Company, partOf } from '../company/company'

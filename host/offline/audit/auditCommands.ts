@@ -1,8 +1,7 @@
+import { auditBase, auditContext } from '../../../shared/auditRequests'
 import {
   type AuditAction,
   auditAllowed,
-  auditBase,
-  auditContext,
   auditReceiptSchema,
   isAuditAction,
   type PreparedAudit,

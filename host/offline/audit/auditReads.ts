@@ -1,4 +1,5 @@
-import { type AuditLine, type AuditMeta, type AuditSession, auditBase } from '../../../shared/inventoryAudit'
+import { auditBase } from '../../../shared/auditRequests'
+import type { AuditLine, AuditMeta, AuditSession } from '../../../shared/inventoryAudit'
 import type { KestavRequest, KestavResponse } from '../../../shared/ipc'
 import { localSuccess, rejected } from '../journals/journalReplies'
 import type { AuditCopies } from './auditCopies'

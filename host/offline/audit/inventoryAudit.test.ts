@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import {
-  type AuditAction,
-  type AuditLine,
-  type AuditLinePage,
-  type AuditLocalStatus,
-  type AuditMeta,
-  type AuditSession,
-  auditBase,
-  type PreparedAudit,
+import { auditBase } from '../../../shared/auditRequests'
+import type {
+  AuditAction,
+  AuditLine,
+  AuditLinePage,
+  AuditLocalStatus,
+  AuditMeta,
+  AuditSession,
+  PreparedAudit,
 } from '../../../shared/inventoryAudit'
 import type { JsonValue, KestavResponse, KestavSuccess } from '../../../shared/ipc'
 import { hold, TestEngine } from '../../../test/host/testEngine'

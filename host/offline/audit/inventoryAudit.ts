@@ -1,9 +1,9 @@
+import { auditBase } from '../../../shared/auditRequests'
 import {
   type AuditAction,
   type AuditLocalStatus,
   auditActions,
   auditAllowed,
-  auditBase,
   auditLineDetailsSchema,
   auditLocalAction,
   auditSessionSchema,

@@ -1,9 +1,9 @@
 import { z } from 'zod'
+import { auditBase } from '../../../shared/auditRequests'
 import {
   type AuditAction,
   type AuditLocalStatus,
   type AuditValuation,
-  auditBase,
   auditLineDetailsSchema,
   auditLocalSchema,
   auditMetaSchema,

@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import type { RecoveryCommandList } from '../../../shared/recovery'
 import { desktopBridge } from '../bridge'
-import { type ApiRequest, resendStockCommand, stockOperationCommand } from '../request'
+import type { ApiRequest } from '../request'
+import { resendStockCommand, stockOperationCommand } from '../stockCommands'
 import { get } from './calls'
 import { countInt, exactAmount, itemsPage, positiveInt, unwrapSuccessData } from './schemas'
 

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { stockStorageCommand } from '../request'
+import { stockStorageCommand } from '../stockCommands'
 import { get } from './calls'
 import { itemsPage, positiveInt, unwrapSuccessData } from './schemas'
 import { type StoragePlaceKind, storageBalance, storagePlace, storageTransfer } from './storageRecords'

@@ -1,4 +1,3 @@
-import type { ClipboardEvent } from 'react'
 import { forgetScans } from './forgetScans'
 
 export const digitsOf = (text: string): string => text.replace(/[^0-9]/g, '')
@@ -10,6 +9,12 @@ export const latinDigits = (text: string): string =>
 /** The whole amount in a copied text: "1,250.00 د.ع" is 1250. */
 export const wholeAmountOf = (text: string): string =>
   digitsOf(latinDigits(text).replace(/[.,\u066b]\d{1,2}(?=\D*$)/, ''))
+
+/** The number in a copied text, with its fraction: "١٢٫٥ %" is 12.5. */
+export function numberOf(text: string): string {
+  const [whole = '', fraction] = latinDigits(text).split(/[.,\u066b](\d{1,2}|\d{4,})\D*$/)
+  return fraction ? `${digitsOf(whole) || 0}.${fraction}` : digitsOf(whole)
+}
 
 const POINT = /^[.,\u066b\u066c]$/
 const isAtEnd = ({ selectionStart, selectionEnd, value }: HTMLInputElement) =>
@@ -51,10 +56,12 @@ export function refuseOtherCharacters(input: HTMLInputElement | null) {
   }
 }
 
+type Pasting = Pick<ClipboardEvent, 'clipboardData' | 'preventDefault'>
+
 /** Pastes what `read` makes of the copied text; nothing when that is empty. */
-export function pasteAs(event: ClipboardEvent<HTMLInputElement>, read: (text: string) => string): void {
+export function pasteAs(event: Pasting, read: (text: string) => string): void {
   event.preventDefault()
-  const text = read(event.clipboardData.getData('text/plain'))
+  const text = read(event.clipboardData?.getData('text/plain') ?? '')
   // The one way to insert text that the user can undo.
   if (text) document.execCommand('insertText', false, text)
 }

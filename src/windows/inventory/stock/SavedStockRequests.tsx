@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { SavedCommand } from '../../../../shared/recovery'
 import { stockOperations } from '../../../api/kestav/stockOperations'
-import type { StockCommandResult } from '../../../api/request'
+import type { StockCommandResult } from '../../../api/stockCommands'
 import { formatDateTime, formatNumber } from '../../../format'
 import { ConfirmDialog } from '../../../ui/dialogs/ConfirmDialog'
 import { Sentence } from '../../../ui/Sentence'

@@ -1,5 +1,5 @@
 import type { StockOperationsMeta } from '../../../api/kestav/stockOperations'
-import type { StockCommandResult } from '../../../api/request'
+import type { StockCommandResult } from '../../../api/stockCommands'
 import type { StockOperationMode } from '../targets'
 import { PhaseForm } from './PhaseForm'
 import { RuleForm } from './RuleForm'
