@@ -47,8 +47,14 @@ test('a new branch gets its people, money and goods, and shows in the first repo
   await transfer.getByRole('button', { name: 'إرسال الطلب' }).click()
   const request = row('رصيد افتتاح')
   await request.getByRole('button', { name: 'اعتماد' }).click()
-  await request.getByRole('button', { name: 'تأكيد الاستلام' }).click()
+  // The second press of a double click meets the button that has taken the first one's place.
+  const receive = request.getByRole('button', { name: 'تأكيد الاستلام' })
+  await receive.dispatchEvent('click', { detail: 2 })
+  await receive.click()
   await expect(page.getByText(/خرج المبلغ من صندوق الكرادة ودخل صندوق الناصرية/)).toBeVisible()
+  expect(
+    server.received('POST /api/v1/desktop/branch-cash').filter(({ path }) => path.endsWith('/receive')),
+  ).toHaveLength(1)
   await tab('مكتملة')
   await request.click()
   await expect(frame.getByRole('region', { name: 'مسار التحويل' })).toContainText('500,000 د.ع بحركتين متوازنتين')

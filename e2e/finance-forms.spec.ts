@@ -333,7 +333,12 @@ test('proofs, lists and reports leave the application', async ({ page, server })
   await page.keyboard.press('Escape')
 
   await finance.showTab('القيود والتقارير')
-  await finance.frame.getByLabel('من تاريخ').fill('2026-01-01')
+  const since = finance.frame.getByLabel('من تاريخ')
+  await since.focus()
+  await page.keyboard.type('01012026', { delay: 60 })
+  await expect.poll(() => server.received('/api/finance/journal').at(-1)?.query.date_from).toBe('2026-01-01')
+  // Half a year is a date as well, and before it nothing was booked.
+  expect(server.received('/api/finance').filter(({ query }) => String(query.date_from).startsWith('0'))).toEqual([])
   const choice = finance.frame.getByRole('combobox', { name: 'التقرير المحاسبي' })
   await expect(finance.button('طباعة التقرير')).toHaveCount(0)
   for (const report of ['balance', 'instalments']) {

@@ -1,4 +1,4 @@
-import type { Product } from '../dev/server/company/products'
+import type { Product } from '../dev/server/company/records'
 import { paidOn, totalOf } from '../dev/server/company/sales'
 import { expect, test } from './application'
 import { scan } from './gallery'

@@ -1,4 +1,4 @@
-import type { Product } from '../dev/server/company/products'
+import type { Product } from '../dev/server/company/records'
 import { expect, hold, signIn, test } from './application'
 import { scan } from './gallery'
 import { inStock, openTill, plainProducts, toastWith } from './till'

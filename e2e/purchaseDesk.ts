@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import type { Product } from '../dev/server/company/products'
+import type { Product } from '../dev/server/company/records'
 import { expect, openWindow } from './application'
 
 const EDITOR = 'فاتورة شراء جديدة'

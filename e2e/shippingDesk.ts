@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
-import { isLive, type Order, totalOf } from '../dev/server/company/sales'
+import type { Order } from '../dev/server/company/records'
+import { isLive, totalOf } from '../dev/server/company/sales'
 import type { DevServer } from '../dev/server/server'
 import { isSameParty, type Party, shippingOf } from '../dev/server/shipping/records'
 import { expect } from './application'

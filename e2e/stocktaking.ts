@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
-import type { Product } from '../dev/server/company/products'
+import type { Product } from '../dev/server/company/records'
 import type { DevServer } from '../dev/server/server'
 import { sessionOf } from '../dev/server/shell/auth'
 import { auditBase, auditContext } from '../shared/auditRequests'

@@ -1,4 +1,4 @@
-import type { Product } from '../dev/server/company/products'
+import type { Product } from '../dev/server/company/records'
 import { expect, test } from './application'
 import { openStoreWindow, pick } from './storeDesk'
 import { toastWith } from './till'

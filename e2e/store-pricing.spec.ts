@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { expect, hold, signIn, test } from './application'
+import { paste } from './shippingDesk'
 import { openStoreWindow, pick } from './storeDesk'
 import { toastWith } from './till'
 
@@ -32,7 +33,17 @@ test('a margin rule, a promotion that starts at once, and what became of the pri
   await window.getByRole('button', { name: 'قاعدة جديدة' }).click()
   await window.getByLabel('النطاق').selectOption('علامة')
   await window.getByLabel('علامة', { exact: true }).fill(product.brand)
-  await window.getByLabel('الهامش المستهدف %').fill('12.5')
+  const margin = window.getByLabel('الهامش المستهدف %')
+  for (const [copied, value] of [
+    ['١٥٫٢٥ %', '15.25'],
+    ['بلا هامش', '15.25'],
+    ['12,5', '12.5'],
+  ] as const) {
+    await margin.focus()
+    await paste(margin, copied)
+    await expect(margin).toHaveValue(value)
+    await margin.selectText()
+  }
   await window.getByLabel('تحديث تلقائي').check()
   await window.getByLabel('بلا موافقة ضمن الحد').check()
   await window.getByLabel('مصاريف لكل قطعة').fill('')

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
-import type { Product } from '../dev/server/company/products'
 import { supplierBalance } from '../dev/server/company/purchasing'
+import type { Product } from '../dev/server/company/records'
 import { expect, test } from './application'
 import { scan } from './gallery'
 import { inStock, plainProducts, toastWith } from './till'

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
-import { optionQuantity, type Product } from '../dev/server/company/products'
+import { optionQuantity } from '../dev/server/company/products'
+import type { Product } from '../dev/server/company/records'
 import type { DevServer } from '../dev/server/server'
 import { expect, openWindow } from './application'
 

@@ -1,7 +1,8 @@
 import { expect } from 'vitest'
 import type { Company } from '../../dev/server/company/company'
 import { quantityOf } from '../../dev/server/company/products'
-import { isLive, type Order, owedOn, sell, totalOf } from '../../dev/server/company/sales'
+import type { Order } from '../../dev/server/company/records'
+import { isLive, owedOn, sell, totalOf } from '../../dev/server/company/sales'
 import { type OrderListRequest, orders } from '../../src/api/kestav/orders'
 import type { Contract } from './world'
 

@@ -3,52 +3,25 @@ import { notFound } from '../http/refusal'
 import { CommandKeys } from '../http/revisions'
 import { Sessions } from '../http/sessions'
 import { Books } from './books'
-import type { Product, StockMovement } from './products'
-import type { Purchase, Supplier, SupplierPayment } from './purchasing'
-import type { CreditPlan, Customer, Order } from './sales'
-import { seedCompany } from './seed'
-import { EXPENSE_CATEGORIES, type Expense, type ExpenseCategory } from './spending'
-import type { Person, Role, User } from './staff'
+import type {
+  Branch,
+  Carrier,
+  CreditPlan,
+  Customer,
+  DeliveryAgent,
+  Expense,
+  ExpenseCategory,
+  Order,
+  Person,
+  Product,
+  Purchase,
+  Role,
+  StockMovement,
+  Supplier,
+  SupplierPayment,
+  User,
+} from './records'
 import { Table } from './tables'
-
-export interface Branch {
-  id: number
-  code: string
-  name: string
-  short_name: string
-  branch_type: string
-  governorate: string
-  city: string
-  address: string
-  phone: string
-  email: string
-  manager_name: string
-  /** YYYY-MM-DD */
-  opened_on: string
-  is_active: boolean
-  is_default: boolean
-  created_at: string
-  archived_at: string
-  archive_reason: string
-}
-
-/** A company that carries parcels to the customers. */
-export interface Carrier {
-  id: number
-  name: string
-  phone: string
-  /** Its fee for one parcel. */
-  price: number
-  notes: string
-}
-
-export interface DeliveryAgent {
-  id: number
-  name: string
-  phone: string
-  active: boolean
-  carrier_id: number | null
-}
 
 export interface CompanyOptions {
   /** How many products the company sells; 1,248 unless given. */
@@ -91,7 +64,7 @@ export class Company {
   readonly suppliers = new Table<Supplier>()
   readonly purchases = new Table<Purchase>()
   readonly supplierPayments = new Table<SupplierPayment>()
-  readonly expenseCategories: ExpenseCategory[] = [...EXPENSE_CATEGORIES]
+  readonly expenseCategories: ExpenseCategory[] = []
   readonly expenses = new Table<Expense>()
   readonly books: Books
 
@@ -129,12 +102,6 @@ export class Company {
   nextInstalmentId() {
     return ++this.instalmentId
   }
-}
-
-export function createCompany({ products = 1_248, orders = 2_418, now = () => new Date() }: CompanyOptions = {}) {
-  const company = new Company(now, Math.max(1, 48_217 - orders))
-  seedCompany(company, { products, orders })
-  return company
 }
 
 /**

@@ -1,5 +1,5 @@
 import { type Company, partOf } from './company'
-import type { Product } from './products'
+import type { Product } from './records'
 import { Table } from './tables'
 import { timestamp } from './time'
 

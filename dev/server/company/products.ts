@@ -2,57 +2,8 @@ import { conflict } from '../http/refusal'
 import type { Posting } from './books'
 import type { Company } from './company'
 import type { Random } from './random'
+import type { Product, ProductOption, StockMovement } from './records'
 import { DAY_MS, timestamp } from './time'
-
-/** A colour or another choice of a product. A product without choices has one option, whose name is "". */
-export interface ProductOption {
-  id: number
-  name: string
-  active: boolean
-  image_url: string
-  /** null: the product's price. */
-  buy_price: number | null
-  sale_price: number | null
-  /** Pieces, by branch id. */
-  stock: Record<number, number>
-}
-
-export interface Product {
-  id: number
-  name: string
-  sku: string
-  barcode: string
-  category: string
-  brand: string
-  unit: string
-  description: string
-  image_url: string
-  buy_price: number
-  sale_price: number
-  low_stock_threshold: number
-  active: boolean
-  pos_visible: boolean
-  store_visible: boolean
-  options: ProductOption[]
-  created_at: string
-}
-
-export interface StockMovement {
-  id: number
-  at: string
-  product_id: number
-  option: string
-  branch_id: number
-  /** What moved it: "opening", "sale", "return", "purchase", "adjustment", "transfer", "writeoff"… */
-  type: string
-  /** Above 0 when pieces came in. */
-  change: number
-  /** Of this option in this branch. */
-  balance_after: number
-  description: string
-  user_id: number | null
-  document: { kind: string; id: number } | null
-}
 
 export const hasOptions = (product: Product) => product.options.some((option) => option.name)
 

@@ -2,61 +2,8 @@ import { conflict, invalid } from '../http/refusal'
 import type { Company } from './company'
 import { sum } from './lists'
 import { moveStock, optionOf, revalueStock } from './products'
+import type { Purchase, Supplier, SupplierPayment } from './records'
 import { timestamp } from './time'
-
-export interface Supplier {
-  id: number
-  name: string
-  phone: string
-  phone2: string
-  address: string
-  /** Owed to the supplier when the record was made; below 0 when the supplier owed. */
-  opening_balance: number
-  created_at: string
-}
-
-export interface PurchaseItem {
-  product_id: number
-  option: string
-  quantity: number
-  unit_cost: number
-}
-
-export interface Purchase {
-  id: number
-  invoice_no: string
-  /** YYYY-MM-DD */
-  date: string
-  supplier_id: number
-  branch_id: number
-  status: 'draft' | 'confirmed' | 'cancelled'
-  purchase_mode: 'cash' | 'credit' | 'bank'
-  supplier_invoice_no: string
-  notes: string
-  items: PurchaseItem[]
-  /** Taken off the whole invoice. */
-  discount: number
-  shipping: number
-  created_at: string
-}
-
-/** Money that went to a supplier. */
-export interface SupplierPayment {
-  id: number
-  supplier_id: number
-  /** The invoice it was for; null when it went to the account as a whole. */
-  purchase_id: number | null
-  amount: number
-  /** YYYY-MM-DD */
-  date: string
-  /** null when no money moved ("offset": goods sold to the supplier). */
-  treasury_account_id: number | null
-  payment_method: 'cash' | 'bank' | 'offset'
-  document_number: string
-  note: string
-  voucher_id: number | null
-  created_at: string
-}
 
 /** Costs may have a fraction; sums of them carry a trace of its binary form, which would leave a debt of nothing. */
 export const exactly = (amount: number) => Math.round(amount * 1_000) / 1_000

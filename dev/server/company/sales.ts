@@ -3,72 +3,8 @@ import type { Source } from './books'
 import type { Company } from './company'
 import { sum } from './lists'
 import { moveStock, optionOf, optionQuantity } from './products'
+import type { CreditPlan, Order, OrderItem, OrderPayment } from './records'
 import { timestamp } from './time'
-
-export interface Customer {
-  id: number
-  name: string
-  phone: string
-  phone2: string
-  city: string
-  address: string
-  notes: string
-  branch_id: number | null
-  blacklisted: boolean
-  /** Money of the customer's that no document has used up yet. */
-  advance: number
-  created_at: string
-}
-
-export const ORDER_STATUSES = ['تم الطلب', 'معباة', 'جاري الشحن', 'تم التوصيل', 'راجع', 'ملغي'] as const
-export type OrderStatus = (typeof ORDER_STATUSES)[number]
-
-export interface OrderItem {
-  id: number
-  product_id: number
-  /** The colour or other option; "" for none. */
-  option: string
-  quantity: number
-  price: number
-  /** What a piece cost when it was sold. */
-  cost: number
-  sale_mode: string
-}
-
-/** A part of an order's price that came in. */
-export interface OrderPayment {
-  id: number
-  at: string
-  /** Below 0 for money taken back. */
-  amount: number
-  /** null when no money moved, as when an advance is used up. */
-  treasury_account_id: number | null
-  user_id: number | null
-  /** The voucher behind it, if any. */
-  voucher_id: number | null
-}
-
-/** An invoice of the point of sale is an order too. */
-export interface Order {
-  id: number
-  created_at: string
-  customer_id: number
-  branch_id: number
-  /** Who sold it. */
-  user_id: number
-  status: OrderStatus
-  items: OrderItem[]
-  discount: number
-  delivery_fee: number
-  payments: OrderPayment[]
-  carrier_id: number | null
-  agent_id: number | null
-  waybills: string[]
-  note: string
-  /** Saved while goods were missing: nothing has left the stock yet. */
-  is_stock_locked: boolean
-  history: { at: string; movement: string; details: string; user_id: number | null }[]
-}
 
 export const subtotalOf = (order: Order) => sum(order.items, (item) => item.quantity * item.price)
 export const totalOf = (order: Order) => subtotalOf(order) - order.discount
@@ -282,30 +218,6 @@ export function creditPayments(company: Company, order: Order, at?: string) {
   })
   company.customers.get(order.customer_id).advance += paid
   return paid
-}
-
-export interface Instalment {
-  id: number
-  number: number
-  /** Due date. */
-  date: string
-  total: number
-  paid: number
-  /** A payment once touched it, even if that was taken back since: a new partition leaves it alone. */
-  was_paid?: true
-}
-
-/** A debt split into instalments: an invoice's, or one that the customer brought along. */
-export interface CreditPlan {
-  id: number
-  customer_id: number
-  branch_id: number
-  /** null: a debt without an invoice. */
-  invoice_id: number | null
-  reference: string
-  created_at: string
-  installments: Instalment[]
-  history: { id: number; actor: string; date: string; reason: string; before: Instalment[]; after: Instalment[] }[]
 }
 
 export const planTotal = (plan: CreditPlan) => sum(plan.installments, (instalment) => instalment.total)

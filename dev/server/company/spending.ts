@@ -1,13 +1,6 @@
 import type { Company } from './company'
+import type { Expense, ExpenseCategory } from './records'
 import { baghdadMoment, businessDate, timestamp } from './time'
-
-export interface ExpenseCategory {
-  key: string
-  label: string
-  /** A symbol, shown before the label wherever text is shown. */
-  icon: string | null
-  builtin: boolean
-}
 
 export const EXPENSE_CATEGORIES: readonly ExpenseCategory[] = [
   { key: 'salaries', label: 'رواتب', icon: '👥', builtin: true },
@@ -20,30 +13,6 @@ export const EXPENSE_CATEGORIES: readonly ExpenseCategory[] = [
   { key: 'marketing', label: 'إعلانات', icon: '📣', builtin: true },
   { key: 'other', label: 'أخرى', icon: '🧾', builtin: true },
 ]
-
-export interface Expense {
-  id: number
-  title: string
-  /** A category's key. */
-  category: string
-  amount: number
-  note: string
-  /** YYYY-MM-DD */
-  expense_date: string
-  /** hh:mm, or "" for any time of that day. */
-  post_time: string
-  treasury_account_id: number | null
-  branch_id: number
-  status: 'posted' | 'scheduled'
-  series: { id: string; index: number; total: number } | null
-  /** Made by paying salaries, and undone only there. */
-  is_payroll: boolean
-  /** The voucher that paid it; only reversing that takes the expense back. */
-  voucher_id?: number
-  /** The other document that made it, and in which alone it is settled. */
-  origin?: string
-  created_at: string
-}
 
 /** Takes the expense out of its account. */
 export function postExpense(company: Company, expense: Expense, at?: string) {

@@ -2,47 +2,8 @@ import { PERMISSIONS, type Permission } from '../../../shared/session'
 import type { Company } from './company'
 import { manName, personName, phone } from './names'
 import type { Random } from './random'
+import type { User } from './records'
 import { addDays, businessDate } from './time'
-
-/** An employee's account. Records carry the names that their fields have in replies. */
-export interface User {
-  id: number
-  name: string
-  username: string | null
-  /** "admin" may do everything; any other text is a label only. */
-  role: string
-  active: boolean
-  /** The home branch. */
-  branch_id: number
-  /** Further branches in which the user works. */
-  extra_branch_ids: number[]
-  role_ids: number[]
-  overrides: Map<string, 'grant' | 'deny'>
-  must_change_password: boolean
-}
-
-export interface Role {
-  id: number
-  name: string
-  description: string
-  permissions: string[]
-}
-
-/** Everybody on the payroll, with or without an account. */
-export interface Person {
-  id: number
-  code: string
-  name: string
-  phone: string
-  job_title: string
-  branch_id: number
-  department: string
-  joined_on: string
-  /** Monthly, in dinars. */
-  salary: number
-  /** The person's account, if any. */
-  employee_id: number | null
-}
 
 export const isAdmin = (user: User) => user.role === 'admin'
 

@@ -1,6 +1,7 @@
 import type { Company } from '../company/company'
 import { sum } from '../company/lists'
-import { type Customer, isLive, paidOn, planTotal, totalOf } from '../company/sales'
+import type { Customer } from '../company/records'
+import { isLive, paidOn, planTotal, totalOf } from '../company/sales'
 import { businessDate } from '../company/time'
 import { voucherNumber, vouchersOf } from '../finance/vouchers'
 

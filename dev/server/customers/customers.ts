@@ -1,16 +1,8 @@
 import { z } from 'zod'
 import type { Company } from '../company/company'
 import { itemsPage, search, sum } from '../company/lists'
-import {
-  type Customer,
-  owedOn,
-  paidOn,
-  paymentStatusOf,
-  planPaid,
-  planTotal,
-  standingPlans,
-  totalOf,
-} from '../company/sales'
+import type { Customer } from '../company/records'
+import { owedOn, paidOn, paymentStatusOf, planPaid, planTotal, standingPlans, totalOf } from '../company/sales'
 import { businessDate, timestamp } from '../company/time'
 import { openDocuments } from '../finance/parties'
 import type { Call } from '../http/call'

@@ -1,16 +1,8 @@
 import { z } from 'zod'
 import type { Company } from '../company/company'
 import { sum } from '../company/lists'
-import {
-  type CreditPlan,
-  type Instalment,
-  isLive,
-  type Order,
-  owedOn,
-  paidOn,
-  planPaid,
-  planTotal,
-} from '../company/sales'
+import type { CreditPlan, Instalment, Order } from '../company/records'
+import { isLive, owedOn, paidOn, planPaid, planTotal } from '../company/sales'
 import { addDays, addMonths, businessDate, timestamp } from '../company/time'
 import { voucherNumber, vouchersOf } from '../finance/vouchers'
 import type { Call } from '../http/call'

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Company } from '../company/company'
 import { rowsPage, sum } from '../company/lists'
-import type { Person } from '../company/staff'
+import type { Person } from '../company/records'
 import { addDays, addMonths, baghdadMoment, businessDate, timestamp } from '../company/time'
 import type { Call } from '../http/call'
 import { date, flag, id, number, requiredText } from '../http/input'

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Company } from '../company/company'
 import { sum } from '../company/lists'
-import type { Person } from '../company/staff'
+import type { Person } from '../company/records'
 import { DAY_MS } from '../company/time'
 import type { Call } from '../http/call'
 import { date, flag, id, number, requiredText, text } from '../http/input'

@@ -1,5 +1,5 @@
 import { rowsPage } from '../company/lists'
-import type { Person } from '../company/staff'
+import type { Person } from '../company/records'
 import type { Call } from '../http/call'
 import { advancesOf, showAdvance } from './advances'
 import { attendanceRows } from './attendance'

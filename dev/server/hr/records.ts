@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Permission } from '../../../shared/session'
 import { type Company, partOf } from '../company/company'
-import type { Person } from '../company/staff'
+import type { Person } from '../company/records'
 import { Table } from '../company/tables'
 import { businessDate, timestamp } from '../company/time'
 import type { Call } from '../http/call'

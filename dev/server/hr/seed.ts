@@ -1,7 +1,7 @@
 import type { Company } from '../company/company'
 import { GOVERNORATES } from '../company/names'
 import { Random } from '../company/random'
-import type { Person } from '../company/staff'
+import type { Person } from '../company/records'
 import { addDays, addMonths, baghdadMoment, timestamp } from '../company/time'
 import { addAdvance } from './advances'
 import { addAttendance } from './attendance'

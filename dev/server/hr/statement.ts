@@ -1,6 +1,6 @@
 import type { Company } from '../company/company'
 import { sum } from '../company/lists'
-import type { Person } from '../company/staff'
+import type { Person } from '../company/records'
 import { businessDate } from '../company/time'
 import type { Call } from '../http/call'
 import { advancesOf, showAdvance } from './advances'

@@ -1,5 +1,5 @@
 import { itemsPage } from '../company/lists'
-import type { StockMovement } from '../company/products'
+import type { StockMovement } from '../company/records'
 import { businessDate } from '../company/time'
 import type { Call } from '../http/call'
 import type { Group } from '../http/router'

@@ -1,5 +1,6 @@
 import { type Company, partOf } from '../company/company'
-import { moveStock, optionQuantity, type Product, type ProductOption } from '../company/products'
+import { moveStock, optionQuantity } from '../company/products'
+import type { Product, ProductOption } from '../company/records'
 import { Table } from '../company/tables'
 import { timestamp } from '../company/time'
 import type { Call } from '../http/call'

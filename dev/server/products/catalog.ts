@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { type Company, partOf } from '../company/company'
 import { groupBy, search } from '../company/lists'
-import type { Product } from '../company/products'
+import type { Product } from '../company/records'
 import { Table } from '../company/tables'
 import { DAY_MS, timestamp } from '../company/time'
 import type { Call } from '../http/call'

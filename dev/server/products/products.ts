@@ -7,13 +7,11 @@ import {
   moveStock,
   optionOf,
   optionQuantity,
-  type Product,
-  type ProductOption,
   quantityOf,
   revalueStock,
-  type StockMovement,
   stockState,
 } from '../company/products'
+import type { Product, ProductOption, StockMovement } from '../company/records'
 import { timestamp } from '../company/time'
 import type { Call } from '../http/call'
 import { flag, number, requiredText, text } from '../http/input'

@@ -1,7 +1,7 @@
 import type { AccountKey, Entry, LedgerAccount } from '../company/books'
 import type { Company } from '../company/company'
 import { groupBy, sum } from '../company/lists'
-import type { Expense } from '../company/spending'
+import type { Expense } from '../company/records'
 import type { Call } from '../http/call'
 import { stockFigures } from './goods'
 import { paged, salesFigures } from './sales'

@@ -1,6 +1,7 @@
 import type { Company } from '../company/company'
 import { groupBy, rowsPage, search, sum } from '../company/lists'
-import { isLive, type Order, owedOn, paidOn, planPaid, planTotal, subtotalOf, totalOf } from '../company/sales'
+import type { Order } from '../company/records'
+import { isLive, owedOn, paidOn, planPaid, planTotal, subtotalOf, totalOf } from '../company/sales'
 import { businessDate, DAY_MS } from '../company/time'
 import { allCommissions } from '../hr/commissions'
 import type { Call } from '../http/call'

@@ -3,14 +3,11 @@ import type { Company } from '../company/company'
 import { rowsPage, search, sum } from '../company/lists'
 import { GOVERNORATES } from '../company/names'
 import { optionOf } from '../company/products'
+import { ORDER_STATUSES, type Order, type OrderItem, type OrderStatus } from '../company/records'
 import {
   endOrder,
   giveBackGoods,
   isLive,
-  ORDER_STATUSES,
-  type Order,
-  type OrderItem,
-  type OrderStatus,
   orderItems,
   owedOn,
   paidOn,

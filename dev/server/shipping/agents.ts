@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import type { DeliveryAgent } from '../company/company'
 import { groupBy, sum } from '../company/lists'
+import type { DeliveryAgent } from '../company/records'
 import { owedOn } from '../company/sales'
 import type { Call } from '../http/call'
 import { id } from '../http/input'

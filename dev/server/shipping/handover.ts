@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { isLive, type Order, takeGoods } from '../company/sales'
+import type { Order } from '../company/records'
+import { isLive, takeGoods } from '../company/sales'
 import type { Call } from '../http/call'
 import { id } from '../http/input'
 import { conflict, notFound } from '../http/refusal'

@@ -1,6 +1,7 @@
 import type { Company } from '../company/company'
 import { sum } from '../company/lists'
-import { isLive, type Order, owedOn, paidOn, paymentStatusOf, totalOf } from '../company/sales'
+import type { Order } from '../company/records'
+import { isLive, owedOn, paidOn, paymentStatusOf, totalOf } from '../company/sales'
 import { DAY_MS } from '../company/time'
 import type { Call } from '../http/call'
 import { isSameParty, type Manifest, manifestNumber, type Party, shippingOf } from './records'

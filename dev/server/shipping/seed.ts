@@ -1,6 +1,7 @@
 import type { Company } from '../company/company'
 import { groupBy, sum } from '../company/lists'
-import { type Order, owedOn, paidOn, totalOf } from '../company/sales'
+import type { Order } from '../company/records'
+import { owedOn, paidOn, totalOf } from '../company/sales'
 import { businessDate, DAY_MS, timestamp } from '../company/time'
 import { addManifest } from './manifests'
 import { holderOf } from './parcels'

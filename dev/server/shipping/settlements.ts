@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { groupBy, search, sum } from '../company/lists'
-import { creditPayments, giveBackGoods, type Order, settleOrder } from '../company/sales'
+import type { Order } from '../company/records'
+import { creditPayments, giveBackGoods, settleOrder } from '../company/sales'
 import { postExpense } from '../company/spending'
 import { businessDate, timestamp } from '../company/time'
 import type { Call } from '../http/call'

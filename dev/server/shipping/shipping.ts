@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import type { Carrier } from '../company/company'
 import { rowsPage, search, sum } from '../company/lists'
+import type { Carrier } from '../company/records'
 import { owedOn } from '../company/sales'
 import { timestamp } from '../company/time'
 import type { Call } from '../http/call'
