@@ -233,6 +233,8 @@ export function accountLedger(call: Call) {
   let balance_after = balance
   const movements = books
     .movements(id)
+    // A voucher can carry an earlier day than the one on which it was written.
+    .toSorted((one, other) => one.entry.at.localeCompare(other.entry.at))
     .slice(-LEDGER_LENGTH)
     .reverse()
     .map(({ entry, amount }) => {

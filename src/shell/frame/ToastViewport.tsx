@@ -36,20 +36,27 @@ export function ToastViewport() {
 }
 
 const LOOK_EVERY_MS = 150
+/** Below each toast, in pixels. */
+const GAP = 8
 
 /** A drawer may open, and a window close, while a toast stands. */
 function useFreePlace(column: RefObject<HTMLElement | null>, isShown: boolean) {
   useLayoutEffect(() => {
-    if (!isShown) return
-    function place() {
-      if (!column.current) return
+    const { current } = column
+    if (!isShown || !current) return
+    function place(toasts: HTMLElement, isFirst = false) {
       const controls = [...document.querySelectorAll('[data-keep-clear]')].filter(isVisible)
       const boxes = controls.map((control) => control.getBoundingClientRect())
-      const bottom = toastBottom(boxes, column.current.getBoundingClientRect(), innerHeight)
-      column.current.style.bottom = `${bottom}px`
+      const { left, right } = toasts.getBoundingClientRect()
+      // As they will stand: a toast that has just come is still without height.
+      const heights = [...toasts.querySelectorAll('.place:not(.leaving) > *')].map((toast) => toast.scrollHeight + GAP)
+      const height = heights.reduce((sum, one) => sum + one, 0)
+      const bottom = toastBottom(boxes, { left, right, height }, innerHeight)
+      // The first toast begins at its place: on the way there it would pass over a button that is just being pressed.
+      Object.assign(toasts.style, { transition: isFirst ? 'none' : '', bottom: `${bottom}px` })
     }
-    place()
-    const timer = setInterval(place, LOOK_EVERY_MS)
+    place(current, true)
+    const timer = setInterval(() => place(current), LOOK_EVERY_MS)
     return () => clearInterval(timer)
   }, [column, isShown])
 }
