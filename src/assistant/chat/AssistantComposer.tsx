@@ -4,6 +4,7 @@ import { AssistantStore } from '../../navigation/assistantStore'
 import { ShellPanelStore } from '../../state/shellPanels'
 import { toast } from '../../state/toasts'
 import { IconButton } from '../../ui/IconButton'
+import { isIdleEnter } from '../../ui/keys/keyLayers'
 import { arabicMessage } from '../arabicMessage'
 import { askAssistant, cancelAssistant } from '../engine/askAssistant'
 import { supplierInvoicePrompt } from '../engine/prompt'
@@ -41,7 +42,7 @@ export function AssistantComposer() {
   function press(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
-    send()
+    if (!isIdleEnter(event)) send()
   }
   async function choose({ currentTarget }: ChangeEvent<HTMLInputElement>) {
     const file = currentTarget.files?.[0]

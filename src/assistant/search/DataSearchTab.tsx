@@ -77,6 +77,7 @@ export function DataSearchTab() {
         <SelectField
           aria-label="نوع بحث المساعد"
           value={tool}
+          disabled={!offered.length}
           onChange={choose}
           options={offered.map((name) => ({ value: name, label: toolTitle(name) }))}
         />

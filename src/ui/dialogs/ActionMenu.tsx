@@ -2,6 +2,7 @@ import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, use
 import { joinClasses } from '../classes'
 import type { Icon } from '../icon'
 import { useKeyLayer } from '../keys/keyLayers'
+import { pressedOnce } from '../keys/pressedOnce'
 import { itemByArrow, UP_AND_DOWN } from '../lists/arrowKeys'
 import { LEAVING, Presence, useLeaving } from '../Presence'
 import { Overlay } from './Overlay'
@@ -25,7 +26,7 @@ export type ActionMenuItem = {
 /** Belongs on the button that opens the menu. */
 type MenuTrigger = {
   ref: RefObject<HTMLButtonElement | null>
-  onClick: () => void
+  onClick: ReturnType<typeof pressedOnce>
   'aria-expanded': boolean
   'aria-haspopup': 'menu'
 }
@@ -37,7 +38,12 @@ export function ActionMenu({ label, items, trigger }: ActionMenuProps) {
   const [open, setOpen] = useState(false)
   return (
     <>
-      {trigger({ ref: button, onClick: () => setOpen(!open), 'aria-expanded': open, 'aria-haspopup': 'menu' })}
+      {trigger({
+        ref: button,
+        onClick: pressedOnce(() => setOpen(!open)),
+        'aria-expanded': open,
+        'aria-haspopup': 'menu',
+      })}
       <Presence open={open}>
         <OpenMenu label={label} items={items} anchor={button} onClose={() => setOpen(false)} />
       </Presence>

@@ -1,7 +1,9 @@
 import type { QueryKey, UseQueryOptions } from '@tanstack/react-query'
 import { type ComponentProps, type ReactNode, useId, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { joinClasses } from '../classes'
 import { Popover } from '../dialogs/Popover'
+import { useScannedCode } from '../keys/useScannedCode'
 import { useRead } from '../lists/useRead'
 import { walkList } from '../lists/walkList'
 import { useDebouncedValue } from '../useDebouncedValue'
@@ -22,7 +24,7 @@ type SearchPickerProps<Option, Key extends QueryKey> = Omit<
   row: (option: Option) => ReactNode
   /** False keeps the list open: this one can't be had. */
   onChoose: (option: Option) => unknown
-  /** Without it the list shows only once something was found. */
+  /** Without it the list shows only once something was found, or the search has failed. */
   emptyText?: string
   /** The field stays, without a list: nothing can be chosen now. */
   closed?: boolean
@@ -78,9 +80,10 @@ export function SearchPicker<Option extends { id: RowId }, Key extends QueryKey>
   })
   const asked = isOpen && !closed && search.length >= shortest && wanted.length >= shortest
   const options = (asked && data) || []
-  const shown = asked && (emptyText !== undefined || options.length > 0)
+  const shown = asked && (emptyText !== undefined || options.length > 0 || error !== null)
   const current = options.find((option) => option === highlighted) ?? options[0]
   const upToDate = !isPlaceholderData && search === wanted
+  const scannedCode = useScannedCode()
 
   function choose(option: Option) {
     if (onChoose(option) === false) return
@@ -99,12 +102,19 @@ export function SearchPicker<Option extends { id: RowId }, Key extends QueryKey>
           onChange={setText}
           onFocus={() => setOpen(true)}
           onKeyDown={(event) => {
+            const input = event.currentTarget
+            const scanned = scannedCode(event)?.code
             // Ctrl+Enter belongs to the form or the till around the field.
             if (event.ctrlKey || event.metaKey) return
             // The Enter of a scanner or of an early hand must not submit the form either.
             if (event.key === 'Enter') event.preventDefault()
             if (event.key === 'Enter' && event.repeat) return
-            if (event.key === 'Enter' && current && upToDate) choose(current)
+            if (scanned && scanned !== wanted) {
+              // It takes the place of whatever stood there.
+              flushSync(() => setText(scanned))
+              input.select()
+              onEarlyEnter?.(scanned)
+            } else if (event.key === 'Enter' && current && upToDate) choose(current)
             else if (event.key === 'Enter' && wanted && onEarlyEnter) onEarlyEnter(wanted)
             else walkList(event, { options, current, onMove: setHighlighted, onChoose: choose, homeAndEnd: false })
           }}

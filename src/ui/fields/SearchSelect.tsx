@@ -3,6 +3,7 @@ import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
 import { joinClasses } from '../classes'
 import { Popover } from '../dialogs/Popover'
 import type { Icon } from '../icon'
+import { pressedOnce } from '../keys/pressedOnce'
 import { walkList } from '../lists/walkList'
 import { normalizeSelectText } from './selectText'
 
@@ -48,7 +49,7 @@ export function SearchSelect<Value extends string | number>(props: SearchSelectP
         aria-label={label}
         aria-haspopup="listbox"
         aria-expanded={open}
-        onClick={() => setOpen(!open)}
+        onClick={pressedOnce(() => setOpen(!open))}
         onKeyDown={(event) => {
           if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
           event.preventDefault()

@@ -23,6 +23,8 @@ export function walkList<Option>(event: KeyboardEvent, walk: Walk<Option>): bool
   const place = places[event.key]
   if (place === undefined && event.key !== 'Enter') return false
   event.preventDefault()
+  // Held since it opened the list, it would choose the first entry.
+  if (event.key === 'Enter' && event.repeat) return true
   const next = place === undefined ? current : options[place]
   if (next !== undefined) (event.key === 'Enter' ? onChoose : onMove)(next)
   return true

@@ -14,6 +14,14 @@ export function DrawerRead({ read, loading }: { read: UseQueryResult<unknown>; l
   )
 }
 
+/** Says that a part of a form is on its way. */
+export const PartLoading = ({ read, children }: { read: Pick<UseQueryResult, 'isLoading'>; children: string }) =>
+  read.isLoading && (
+    <p className="k-faint" role="status">
+      {children}
+    </p>
+  )
+
 export const DrawerSection = ({
   title,
   help,

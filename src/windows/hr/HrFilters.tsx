@@ -27,6 +27,7 @@ export function HrFilters({ view, lookups }: HrFiltersProps) {
       <LabeledField label="القسم">
         <SelectField
           {...choice('department_id')}
+          disabled={!lookups}
           placeholder="القسم: الكل"
           options={toSelectOptions(lookups?.departments ?? [])}
         />
@@ -34,6 +35,7 @@ export function HrFilters({ view, lookups }: HrFiltersProps) {
       <LabeledField label="الفرع">
         <SelectField
           {...choice('branch_id')}
+          disabled={!lookups}
           placeholder="الفروع المتاحة"
           options={toSelectOptions(lookups?.branches ?? [])}
         />

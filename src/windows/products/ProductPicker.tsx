@@ -33,7 +33,7 @@ const findProducts = (search: string) =>
     },
   })
 
-/** Finds one product by name or model. A search that finds nothing, or fails, shows nothing. */
+/** Finds one product by name or model. A search that finds nothing shows nothing. */
 export function ProductPicker({ label, value, onPick, className }: ProductPickerProps) {
   const [changing, setChanging] = useState(false)
   if (value) {

@@ -37,9 +37,10 @@ export function PurchaseProductSearch({ field, listens, disabled }: PurchaseProd
         setText((now) => (now.trim() === code ? '' : now))
       },
       onUnclear: (reason) => {
-        // The next code may be on its way into the field.
+        // The next code may be on its way into the field, or the user at work in another one.
         const isFree = ['', code].includes(field.current?.value.trim() ?? '')
-        if (field.current && isFree) {
+        const { activeElement } = document
+        if (field.current && isFree && (activeElement === field.current || !isEditable(activeElement))) {
           setText(code)
           field.current.focus()
           // What stays there gives way to the next code.

@@ -58,8 +58,9 @@ export function PurchasesWindow() {
     },
     active,
   )
-  const suppliers = list.data?.suppliers ?? []
-  const summary = useLastReply(list.data)?.summary
+  const known = useLastReply(list.data)
+  const suppliers = known?.suppliers ?? []
+  const summary = known?.summary
   const target = usePurchaseTarget({ active, isEditing, openId, onOpen: setOpenId })
   const shown = list.data?.rows.find(({ id }) => id === openId) ?? target.source?.data
   const saving = usePurchaseSave()
@@ -141,6 +142,7 @@ export function PurchasesWindow() {
                 options={suppliers.map(({ id, name }) => ({ value: String(id), label: name }))}
               />
             </LabeledField>
+            {!known && <FailureNote error={list.error} missing="الموردين" className="full" />}
             <LabeledField label="من تاريخ">
               <DateField {...view.filterField('dateFrom')} />
             </LabeledField>
@@ -160,11 +162,6 @@ export function PurchasesWindow() {
           tabs={PURCHASE_TABS.map((id) => ({ id, label: PurchaseTabLabels[id], count: list.data?.counts[id] }))}
           {...view.tabStrip}
         />
-        <FailureNote error={target.source?.error} className="flex-none">
-          <button type="button" className="k-btn sm" onClick={() => void target.source?.refetch()}>
-            إعادة المحاولة
-          </button>
-        </FailureNote>
         <ListTable
           label="جدول المشتريات"
           columns={purchaseColumns}
@@ -176,7 +173,11 @@ export function PurchasesWindow() {
           onOpen={({ id }) => setOpenId(id)}
           rowActions={rowActions}
         />
-        <PurchaseDetailsSheet purchase={openId === null ? undefined : shown} onClose={() => setOpenId(null)} />
+        <PurchaseDetailsSheet
+          purchase={openId === null ? undefined : shown}
+          read={shown ? null : target.source}
+          onClose={() => setOpenId(null)}
+        />
         <ConfirmDialog
           open={cancelling !== null}
           title="إلغاء طلب الشراء"
@@ -192,7 +193,7 @@ export function PurchasesWindow() {
         <PurchaseEditor
           choice={{
             suppliers,
-            missing: list.data ? null : list.error ? failureMessage(list.error) : 'جارٍ تحميل الموردين…',
+            missing: known ? null : list.error ? failureMessage(list.error) : 'جارٍ تحميل الموردين…',
           }}
           active={active}
           saving={saving}

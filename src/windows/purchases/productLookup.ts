@@ -34,7 +34,8 @@ async function find(code: string): Promise<PurchaseSearchProduct | string | unde
     if (!first) return `لا يوجد منتج بالباركود ${code}`
     return found.length === 1 || first.barcode === code ? first : `الرمز ${code} يطابق أكثر من منتج؛ ابحث عنه بالاسم.`
   } catch (error) {
-    toast.error(failureMessage(error))
+    // Of several boxes scanned in a row, this one is missing on the invoice.
+    toast.error(`لم يُضف الرمز ${code}. ${failureMessage(error)}`)
     return undefined
   }
 }

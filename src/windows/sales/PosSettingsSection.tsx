@@ -17,10 +17,11 @@ export function PosSettingsSection() {
   const { data: bootstrap, error } = useRead(posQueries.bootstrap)
   const canPay = bootstrap?.can_pay ?? false
   const canPrint = bootstrap?.can_print ?? false
-  const { data: accounts = [] } = useRead({ ...posQueries.accounts, enabled: canPay })
+  const { data: accounts, error: accountsError } = useRead({ ...posQueries.accounts, enabled: canPay })
   return (
     <>
       {!bootstrap && <FailureNote error={error} missing="صلاحيات البيع" />}
+      {!accounts && <FailureNote error={accountsError} missing="الحسابات البنكية" />}
       <SettingsSection title="البيع والدفع" icon={Banknote}>
         <SettingsRow title="نوع البيع الافتراضي" hint="يُختار تلقائياً عند بدء فاتورة جديدة.">
           <RadioGroup
@@ -52,9 +53,9 @@ export function PosSettingsSection() {
             className="w-[210px] flex-none"
             aria-label="الحساب البنكي الافتراضي"
             placeholder="يُسأل عند البيع"
-            disabled={!canPay}
+            disabled={!canPay || !accounts}
             value={settings.defaultBankAccountId}
-            options={listBankAccounts(accounts, bootstrap?.branch_id ?? null).map(({ id, name, branch }) => ({
+            options={listBankAccounts(accounts ?? [], bootstrap?.branch_id ?? null).map(({ id, name, branch }) => ({
               value: id,
               label: branch ? `${name} — ${branch}` : name,
             }))}

@@ -14,8 +14,9 @@ import { IconButton } from '../../ui/IconButton'
 import { ShippingIcon } from '../../ui/icon'
 import { useBarcodeScanner } from '../../ui/keys/useBarcodeScanner'
 import { Money } from '../../ui/Money'
+import { FailureNote } from '../../ui/writes/FailureNote'
 import { OrderCodeField } from './OrderCodeField'
-import { SHORTEST_CODE } from './orderCodes'
+import { nameCodes, SHORTEST_CODE } from './orderCodes'
 import { holderOf, useFoundOrders, useHandover } from './orderHandover'
 import { HANDOVER_MODES, type HandoverMode } from './shippingWords'
 
@@ -24,6 +25,8 @@ type Party = { id: number; name: string }
 type OrderHandoverDialogProps = {
   carriers: readonly Party[]
   agents: readonly Party[]
+  /** Why nobody knows them. */
+  partiesFailure?: unknown
   /** Orders to begin with. */
   ids?: readonly number[]
   mode?: HandoverMode
@@ -46,6 +49,7 @@ const DISCARD = {
 export function OrderHandoverDialog({
   carriers,
   agents,
+  partiesFailure,
   ids = [],
   mode: firstMode = 'agent_report',
   onClose,
@@ -55,7 +59,8 @@ export function OrderHandoverDialog({
   const carrier = useFirstOffered(carriers)
   const online = ConnectionStore((s) => s.status === 'online')
   const codeField = useRef<HTMLInputElement>(null)
-  const { found, missing, searching, lookUp, remove, renew } = useFoundOrders(ids, () => codeField.current?.focus())
+  const orders = useFoundOrders(ids, () => codeField.current?.focus())
+  const { found, missing, unread, searching, lookUp, remove, renew } = orders
   const send = useHandover(renew, onClose)
   useBarcodeScanner((code) => void lookUp([code]), !send.isPending, SHORTEST_CODE)
 
@@ -97,7 +102,7 @@ export function OrderHandoverDialog({
               className="k-btn form primary"
               busy={send.isPending}
               // Orders still being looked up would be left behind.
-              disabled={!receiver || found.length === 0 || !online || searching}
+              disabled={!receiver || found.length === 0 || !online || searching || unread !== null}
               onClick={confirm}
             >
               {CONFIRM_LABELS[mode]}
@@ -116,6 +121,7 @@ export function OrderHandoverDialog({
           />
           <p className="text-xs text-ink-soft">{HANDOVER_MODES.find(({ id }) => id === mode)?.hint}</p>
         </div>
+        <FailureNote error={partiesFailure} missing="المندوبين وشركات النقل" className="full" />
         <LabeledField label={party.label}>
           <SelectField
             value={receiver?.id}
@@ -131,6 +137,13 @@ export function OrderHandoverDialog({
           disabled={send.isPending}
           onCodes={(codes) => void lookUp(codes)}
         />
+        {unread && (
+          <FailureNote error={unread.error} missing={nameCodes(unread.codes)} className="full">
+            <button type="button" className="k-btn sm" onClick={orders.forgetUnread}>
+              متابعة بدونها
+            </button>
+          </FailureNote>
+        )}
         {missing.length > 0 && (
           <p role="status" className="full k-bad">
             لم يُعثر على: {missing.join('، ')}

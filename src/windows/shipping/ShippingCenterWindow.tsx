@@ -97,6 +97,8 @@ function ShippingCenter({ frame }: { frame: RefObject<HTMLElement | null> }) {
   const shared = { active, onOpenManifest: openManifest }
   return (
     <>
+      {/* Without it nothing can be changed here, in a manifest neither. */}
+      {!meta && <FailureNote error={error} missing="شركات النقل والمندوبين والصلاحيات" className="flex-none" />}
       {manifestId !== null && (
         <ManifestEditor
           key={manifestId}
@@ -139,10 +141,9 @@ function ShippingCenter({ frame }: { frame: RefObject<HTMLElement | null> }) {
             )}
           </span>
         </div>
-        {!meta && <FailureNote error={error} missing="شركات النقل والمندوبين" className="flex-none" />}
         {tab === 'overview' && <ShippingOverview {...shared} onTab={setTab} />}
-        {tab === 'carriers' && <ShippingPartiesList key="carriers" owner="carriers" {...shared} meta={meta} />}
-        {tab === 'agents' && <ShippingPartiesList key="agents" owner="agents" {...shared} meta={meta} />}
+        {tab === 'carriers' && <ShippingPartiesList key="carriers" owner="carriers" {...shared} />}
+        {tab === 'agents' && <ShippingPartiesList key="agents" owner="agents" {...shared} />}
         {tab === 'manifests' && (
           <ManifestsList
             key={asked.times}

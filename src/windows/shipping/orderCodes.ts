@@ -1,7 +1,15 @@
+import { formatNumber } from '../../format'
+
 /** Of a scan: order numbers are short. */
 export const SHORTEST_CODE = 3
 
 const withoutHash = (code: string) => code.trim().replace(/^#/, '')
+
+const NAMED_CODES = 12
+
+/** For a message: a whole pasted column is only counted. */
+export const nameCodes = (codes: readonly string[]): string =>
+  codes.length > NAMED_CODES ? `${formatNumber(codes.length)} طلب` : `الطلبات ${codes.join('، ')}`
 
 /** Typed or pasted order codes, in the order of the text; a code may occur more than once. */
 export const splitOrderCodes = (text: string): string[] =>

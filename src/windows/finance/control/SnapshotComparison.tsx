@@ -4,6 +4,7 @@ import { formatAmount } from '../../../ui/formatMoney'
 import { useRead } from '../../../ui/lists/useRead'
 import { Sentence } from '../../../ui/Sentence'
 import { FailureNote } from '../../../ui/writes/FailureNote'
+import { PartLoading } from '../DrawerRead'
 import { printing } from '../printing'
 import { wholeNumberOf } from '../SignedInput'
 
@@ -41,6 +42,11 @@ export function SnapshotComparison({ ends, onEnds, pair, onPair, online, canPrin
     placeholderData: undefined,
   })
   const [start, end] = [wholeNumberOf(ends.from) ?? 0, wholeNumberOf(ends.to) ?? 0]
+  /** Another press on the same two reads them again. */
+  function compare() {
+    if (pair?.start === start && pair.end === end) void read.refetch()
+    else onPair({ start, end })
+  }
   const field = (name: keyof SnapshotEnds, label: string) => (
     <input
       className="k-input num h-9 w-28"
@@ -56,16 +62,12 @@ export function SnapshotComparison({ ends, onEnds, pair, onPair, online, canPrin
       <div className="k-toolbar" data-nontransactional>
         {field('from', 'من معاينة')}
         {field('to', 'إلى معاينة')}
-        <button
-          type="button"
-          className="k-btn"
-          disabled={!online || start <= 0 || end <= start}
-          onClick={() => onPair({ start, end })}
-        >
+        <button type="button" className="k-btn" disabled={!online || start <= 0 || end <= start} onClick={compare}>
           مطابقة المعاينتين
         </button>
       </div>
-      <FailureNote error={read.error} />
+      <FailureNote error={read.error} missing="المطابقة" className="flex-none" />
+      <PartLoading read={read}>جارٍ حساب المطابقة…</PartLoading>
       {read.data && (
         <Comparison
           key={`${read.data.start.id} ${read.data.end.id}`}

@@ -3,6 +3,7 @@ import type { ExpenseDraft, ExpensesMeta } from '../../../api/kestav/expenses'
 import { usePendingDraft } from '../../../navigation/pendingDraft'
 import { ConnectionStore } from '../../../state/connection'
 import { FormDialog } from '../../../ui/dialogs/FormDialog'
+import { ReadDialog } from '../../../ui/dialogs/ReadDialog'
 import { CheckField } from '../../../ui/fields/CheckField'
 import { DateField } from '../../../ui/fields/DateField'
 import { LabeledField } from '../../../ui/fields/LabeledField'
@@ -15,15 +16,21 @@ import { Sentence } from '../../../ui/Sentence'
 import { CategoryPicker } from './CategoryPicker'
 import { accountLabel, emptyExpense, expenseOutcome, expenseProblem } from './expenseForm'
 import { RepeatUnits } from './expenseWords'
-import { useCreateExpense } from './queries'
-
-type AddExpenseDialogProps = { meta: ExpensesMeta; onClose: () => void }
+import { useCreateExpense, useTodaysMeta } from './queries'
 
 const TITLE_LENGTH = 150
 const NOTE_LENGTH = 200
 
+const TITLE = 'إضافة مصروف'
+
 /** One expense, or a series of equal ones such as a rent. */
-export function AddExpenseDialog({ meta, onClose }: AddExpenseDialogProps) {
+export function AddExpenseDialog({ onClose }: { onClose: () => void }) {
+  const { read, meta } = useTodaysMeta()
+  if (!meta) return <ReadDialog title={TITLE} text="جارٍ تحميل الفئات والحسابات…" read={read} onClose={onClose} />
+  return <ExpenseForm meta={meta} onClose={onClose} />
+}
+
+function ExpenseForm({ meta, onClose }: { meta: ExpensesMeta; onClose: () => void }) {
   const online = ConnectionStore((s) => s.status === 'online')
   const [draft, setDraft] = useState(() => emptyExpense(meta))
   const [touched, setTouched] = useState(false)
@@ -47,7 +54,7 @@ export function AddExpenseDialog({ meta, onClose }: AddExpenseDialogProps) {
   const problem = expenseProblem(draft)
   return (
     <FormDialog
-      title="إضافة مصروف"
+      title={TITLE}
       wide
       write={create}
       warning={online ? problem : 'لا يوجد اتصال بـ KESTAV'}

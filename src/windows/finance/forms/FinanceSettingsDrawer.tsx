@@ -6,7 +6,7 @@ import { SelectField } from '../../../ui/fields/SelectField'
 import { useRead } from '../../../ui/lists/useRead'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import { AmountInput } from '../AmountInput'
-import { DrawerSection } from '../DrawerRead'
+import { DrawerSection, PartLoading } from '../DrawerRead'
 import { FinanceDrawer } from '../FinanceDrawer'
 import { FinanceField } from '../FinanceField'
 import { useFinanceCommand } from '../useFinanceCommand'
@@ -72,7 +72,7 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
       <p className="k-soft text-xs">
         السياسات تضبط الاعتماد وحدود المبلغ. تغيير الربط مسموح للحساب بلا رصيد فقط، حتى لا تنفصل أرصدته السابقة.
       </p>
-      <FailureNote error={settings.error} />
+      <FailureNote error={settings.error} missing="الإعدادات" />
       {Object.entries(POLICY_LABELS).map(([key, label]) => {
         const value = policy[key] ?? savedPolicy(key)
         const change = (next: boolean | number) => setPolicy((now) => ({ ...now, [key]: next }))
@@ -80,7 +80,10 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
           <CheckField key={key} label={label} checked={value} onChange={change} />
         ) : (
           <FinanceField key={key} label={label}>
-            <AmountInput value={String(value ?? 0)} onChange={(digits) => change(Number(digits))} />
+            <AmountInput
+              value={String(value ?? (settings.data ? 0 : ''))}
+              onChange={(digits) => change(Number(digits))}
+            />
           </FinanceField>
         )
       })}
@@ -89,6 +92,7 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
         help={<FeatureExplainer text="كل نوع حركة يستخدم حساباً من دليل الحسابات الحالي. لا ننشئ دفتر أرصدة منفصلاً." />}
       >
         <div className="grid gap-3 pt-2">
+          <PartLoading read={settings}>جارٍ تحميل ربط الحسابات…</PartLoading>
           {settings.data?.mappings
             .filter(({ key }) => !key.startsWith('treasury:'))
             .map((mapping) => (

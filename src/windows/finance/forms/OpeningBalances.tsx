@@ -8,12 +8,12 @@ import { useRead } from '../../../ui/lists/useRead'
 import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
 import { FailureNote } from '../../../ui/writes/FailureNote'
-import { DrawerSection } from '../DrawerRead'
+import { DrawerSection, PartLoading } from '../DrawerRead'
 import type { SettingsPart } from './settingsCommand'
 
 /** The figures with which the company starts its books, approved once. */
 export function OpeningBalances({ children, ...part }: SettingsPart & { children: ReactNode }) {
-  const { data: preview, error } = useRead({ queryKey: ['finance', 'migration'], queryFn: finance.migration })
+  const migration = useRead({ queryKey: ['finance', 'migration'], queryFn: finance.migration })
   return (
     <DrawerSection title="مراجعة الأرصدة الافتتاحية">
       {children}
@@ -21,8 +21,9 @@ export function OpeningBalances({ children, ...part }: SettingsPart & { children
         راجع الفروقات أولاً. التطبيق يسجل تسوية افتتاحية مرة واحدة ويحفظ العمليات السابقة.
         <FeatureExplainer text="الفواتير وأقساطها تُحسب مرة واحدة. الدين المستقل يُعتمد بمتبقيه فقط، بدون إعادة قبض الدفعات القديمة أو تسجيل أرباح. إذا سبق اعتماد الافتتاحي، يُعرض اعتماد الديون المستقلة فقط؛ لا تُعاد تسوية الصناديق أو الموردين." />
       </p>
-      <FailureNote error={error} />
-      {preview && <Preview preview={preview} {...part} />}
+      <FailureNote error={migration.error} missing="الأرصدة الافتتاحية" />
+      <PartLoading read={migration}>جارٍ تحميل الأرصدة…</PartLoading>
+      {migration.data && <Preview preview={migration.data} {...part} />}
     </DrawerSection>
   )
 }

@@ -2,6 +2,7 @@ import type { UseQueryResult } from '@tanstack/react-query'
 import { type FinanceParty, finance } from '../../../api/kestav/finance'
 import { formatAmount } from '../../../ui/formatMoney'
 import { useRead } from '../../../ui/lists/useRead'
+import { PartLoading } from '../DrawerRead'
 import { ChoiceField } from './fields'
 import type { FinanceWriting } from './financeForm'
 import type { FormPart } from './formPart'
@@ -29,7 +30,7 @@ export function PartyAccountBox({ account, ...part }: FormPart & { account: UseQ
       </p>
     )
   }
-  if (!account.data) return null
+  if (!account.data) return <PartLoading read={account}>جارٍ تحميل مستحقات الجهة…</PartLoading>
   const { debt, credit, invoices } = account.data
   const applies = values.apply_credit === '1'
   return (

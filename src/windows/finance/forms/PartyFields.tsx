@@ -69,6 +69,7 @@ function PartyChoice(part: FormPart) {
         <FinanceSelect
           value={values.party_id ?? ''}
           heldLabel={values.party_name}
+          placeholder={list.isLoading ? 'جارٍ تحميل الجهات…' : undefined}
           options={options}
           // With its name, which a later search may not list.
           onChange={(id) =>

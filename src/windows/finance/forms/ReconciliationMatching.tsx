@@ -6,7 +6,7 @@ import { formatAmount } from '../../../ui/formatMoney'
 import { useRead } from '../../../ui/lists/useRead'
 import { Sentence } from '../../../ui/Sentence'
 import { FailureNote } from '../../../ui/writes/FailureNote'
-import { DrawerSection } from '../DrawerRead'
+import { DrawerSection, PartLoading } from '../DrawerRead'
 import { FormFailure } from '../FinanceDrawer'
 import { FinanceSelect } from '../FinanceSelect'
 import { FinanceStatusChip } from '../FinanceStatusChip'
@@ -23,7 +23,8 @@ export function ReconciliationMatching() {
   })
   return (
     <DrawerSection title="الكشوف السابقة والمطابقة اليدوية">
-      <FailureNote error={list.error} />
+      <FailureNote error={list.error} missing="الكشوف السابقة" />
+      <PartLoading read={list}>جارٍ تحميل الكشوف…</PartLoading>
       {list.data?.items.map((statement) => (
         <Statement
           key={statement.id}

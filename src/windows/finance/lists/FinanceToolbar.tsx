@@ -2,7 +2,7 @@ import { Plus } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { TreasuryAccount } from '../../../api/kestav/finance'
 import { FilterPopover } from '../../../ui/dialogs/FilterPopover'
-import { DateField } from '../../../ui/fields/DateField'
+import { FilterDay } from '../../../ui/fields/FilterDate'
 import { LabeledField } from '../../../ui/fields/LabeledField'
 import { SearchField } from '../../../ui/fields/SearchField'
 import { SelectField } from '../../../ui/fields/SelectField'
@@ -59,7 +59,14 @@ export function FinanceToolbar({ view, accounts, children }: FinanceToolbarProps
       <SearchField className="min-w-32! basis-0!" {...view.searchField} placeholder="ابحث بالسند أو الجهة…" />
       <span className="contents max-[1000px]:hidden">
         {DATES.map(({ name, label }) => (
-          <DateField key={name} aria-label={label} title={label} className="h-9 w-auto flex-none" {...date(name)} />
+          <FilterDay
+            key={name}
+            clearable
+            aria-label={label}
+            title={label}
+            className="h-9 w-auto flex-none"
+            {...date(name)}
+          />
         ))}
         {choices.map((field) => (
           <SelectField key={field.name} aria-label={field.label} className={BAR_FIELD} {...choice(field)} />
@@ -74,7 +81,7 @@ export function FinanceToolbar({ view, accounts, children }: FinanceToolbarProps
         >
           {DATES.map(({ name, label }) => (
             <LabeledField key={name} label={label}>
-              <DateField {...date(name)} />
+              <FilterDay clearable {...date(name)} />
             </LabeledField>
           ))}
           {choices.map((field) => (

@@ -7,6 +7,7 @@ import { DetailsDrawer } from '../../../ui/dialogs/DetailsDrawer'
 import { useRead } from '../../../ui/lists/useRead'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import { Refusal } from '../../../ui/writes/failures'
+import { PartLoading } from '../DrawerRead'
 import { FormFailure } from '../FinanceDrawer'
 import { financeRights } from '../financeRecords'
 import { printing } from '../printing'
@@ -94,6 +95,7 @@ export function ShiftDrawer({ id, meta, online, write, onTouched, onClose }: Shi
           إعادة تحميل الوردية
         </button>
       </FailureNote>
+      <PartLoading read={read}>جارٍ تحميل الوردية…</PartLoading>
       {shift && <ShiftFacts shift={shift} counted={hasForm ? wholeNumberOf(values.counted) : null} />}
       {hasForm && (
         <ShiftForm

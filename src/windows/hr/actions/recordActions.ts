@@ -1,4 +1,5 @@
 import type { HrLookups, HrWorkspaceRow, HrWorkspaceTab } from '../../../api/kestav/hr'
+import { formatMoney } from '../../../ui/formatMoney'
 import { toBaghdadDateTimeInput } from '../hrTime'
 import { type HrRights, toSelectOptions } from '../hrWords'
 import type { HrActionDescriptor, HrActionField } from './hrAction'
@@ -47,10 +48,16 @@ export function recordActions(
       when,
       descriptor: {
         ...descriptor,
-        subject: descriptor.payload?.run_id ? `المسير كاملاً · ${row.date ?? ''}` : row.person_name,
+        subject: descriptor.payload?.run_id ? `المسير كاملاً · ${row.date ?? ''}` : personAndAmount(row),
       },
     }))
   return tab === 'commissions' ? offers.slice(0, 1) : offers
+}
+
+/** Who pays out an advance or a commission sees how much it is. */
+function personAndAmount({ person_name, amount, remaining }: HrWorkspaceRow): string {
+  const sum = remaining || amount
+  return amount === undefined || !sum ? person_name : `${person_name} · ${formatMoney(sum)}`
 }
 
 type Offers = (row: HrWorkspaceRow, may: HrRights, account: (label: string) => HrActionField) => Offer[]

@@ -6,14 +6,15 @@ import { ConfirmDialog } from '../../../ui/dialogs/ConfirmDialog'
 import { SearchField } from '../../../ui/fields/SearchField'
 import { IconButton } from '../../../ui/IconButton'
 import { isIdleEnter } from '../../../ui/keys/keyLayers'
+import { pressedOnce } from '../../../ui/keys/pressedOnce'
 import { DataTable } from '../../../ui/lists/DataTable'
 import type { TableColumn } from '../../../ui/lists/tableColumn'
+import { tableRead } from '../../../ui/lists/tableRead'
 import { useRead } from '../../../ui/lists/useRead'
 import { Money } from '../../../ui/Money'
 import { StatusPill } from '../../../ui/StatusPill'
 import { TabStrip } from '../../../ui/TabStrip'
 import { useDebouncedValue } from '../../../ui/useDebouncedValue'
-import { failureMessage } from '../../../ui/writes/failures'
 import { useWrite } from '../../../ui/writes/useWrite'
 import { CashTransferStatusTones, type CashTransferTab, CashTransferTabs } from './branchWords'
 import { CashTransferTrail } from './CashTransferTrail'
@@ -104,10 +105,7 @@ export function BranchCashTransfers({ active }: { active: boolean }) {
           label="التحويلات النقدية"
           columns={columns}
           rows={list.data}
-          loading={list.isLoading}
-          fetching={list.isFetching}
-          error={list.error && failureMessage(list.error)}
-          onRetry={() => void list.refetch()}
+          {...tableRead(list)}
           emptyTitle="لا توجد تحويلات نقدية هنا"
           emptyHint="اضغط «تحويل أموال» لإنشاء طلب بين صندوقين."
           activeId={selected?.id}
@@ -166,7 +164,7 @@ const CashTransferActions = ({ transfer, disabled, onAct, onClose }: CashTransfe
       </button>
     )}
     {transfer.can_receive && (
-      <button type="button" className="k-row-act" disabled={disabled} onClick={() => onAct('receive')}>
+      <button type="button" className="k-row-act" disabled={disabled} onClick={pressedOnce(() => onAct('receive'))}>
         تأكيد الاستلام
       </button>
     )}

@@ -41,7 +41,7 @@ export function BranchComparisonReport({ active }: { active: boolean }) {
   const { data: report, error } = query
   return (
     <>
-      <PeriodFields period={period} onChange={setPeriod} loading={query.isLoading || query.isPlaceholderData} />
+      <PeriodFields period={period} onChange={setPeriod} loading={query.isLoading} />
       {isValid && <FailureNote error={error} />}
       {isValid && report && (
         <div className="branch-sheet">

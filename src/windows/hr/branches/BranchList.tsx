@@ -87,52 +87,54 @@ export function BranchList({ active, meta, view, onView, onCash }: BranchListPro
         )}
       </div>
       {meta && !multi && <SingleBranchBanner manager={manager} online={online} />}
-      <div className="hr-summary">
-        <StatCard
-          label="الفروع النشطة"
-          value={formatNumber(figures.active)}
-          icon={Warehouse}
-          tone="violet"
-          loading={!rows}
-        />
-        <StatCard
-          label="مبيعات الشركة"
-          value={money(figures.sales)}
-          unit="د.ع"
-          icon={TrendingUp}
-          tone="azure"
-          loading={!rows}
-        />
-        <StatCard
-          label="قيمة المخزون"
-          value={money(figures.stock)}
-          unit="د.ع"
-          icon={Boxes}
-          tone="warning"
-          loading={!rows}
-        />
-        <StatCard
-          label="إجمالي النقد"
-          value={money(figures.cash, NOT_AVAILABLE)}
-          unit={figures.cash === null ? undefined : 'د.ع'}
-          icon={Wallet}
-          tone="success"
-          loading={!rows}
-        />
-        <StatCard
-          label={
-            pending
-              ? `تحويلات معلقة · نقد ${formatNumber(pending.cash)} · مخزون ${formatNumber(pending.stock)}`
-              : 'تحويلات معلقة'
-          }
-          value={pending && formatNumber(pending.cash + pending.stock)}
-          unit="تحويل"
-          icon={ArrowLeftRight}
-          tone="neutral"
-          loading={!rows}
-          onClick={onCash}
-        />
-      </div>
+      {(rows || !list.error) && (
+        <div className="hr-summary">
+          <StatCard
+            label="الفروع النشطة"
+            value={formatNumber(figures.active)}
+            icon={Warehouse}
+            tone="violet"
+            loading={!rows}
+          />
+          <StatCard
+            label="مبيعات الشركة"
+            value={money(figures.sales)}
+            unit="د.ع"
+            icon={TrendingUp}
+            tone="azure"
+            loading={!rows}
+          />
+          <StatCard
+            label="قيمة المخزون"
+            value={money(figures.stock)}
+            unit="د.ع"
+            icon={Boxes}
+            tone="warning"
+            loading={!rows}
+          />
+          <StatCard
+            label="إجمالي النقد"
+            value={money(figures.cash, NOT_AVAILABLE)}
+            unit={figures.cash === null ? undefined : 'د.ع'}
+            icon={Wallet}
+            tone="success"
+            loading={!rows}
+          />
+          <StatCard
+            label={
+              pending
+                ? `تحويلات معلقة · نقد ${formatNumber(pending.cash)} · مخزون ${formatNumber(pending.stock)}`
+                : 'تحويلات معلقة'
+            }
+            value={pending && formatNumber(pending.cash + pending.stock)}
+            unit="تحويل"
+            icon={ArrowLeftRight}
+            tone="neutral"
+            loading={!rows}
+            onClick={onCash}
+          />
+        </div>
+      )}
       <div className="branch-columns">
         <DataTable
           label="الفروع"

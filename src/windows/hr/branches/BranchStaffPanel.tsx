@@ -58,7 +58,7 @@ export function BranchStaffPanel({ branchId, active, online }: BranchStaffPanelP
           type="button"
           className="k-btn sm"
           aria-expanded={adding}
-          disabled={!online}
+          disabled={!online || !people.data}
           onClick={() => setAdding(true)}
         >
           <UserPlus className="i" />
@@ -66,7 +66,8 @@ export function BranchStaffPanel({ branchId, active, online }: BranchStaffPanelP
         </button>
       }
     >
-      <FailureNote error={people.error} />
+      <FailureNote error={people.error} missing="الموظفين" />
+      {people.isLoading && <p className="k-faint">جارٍ التحميل…</p>}
       {people.data && members.length === 0 && <p className="k-faint">لا موظفين معيّنين</p>}
       {members.map(({ id, name, home_branch_id }) => {
         const isHome = home_branch_id === branchId

@@ -4,7 +4,6 @@ import { isPeriod, type Period } from './period'
 type PeriodFieldsProps = {
   period: Period
   onChange: (period: Period) => void
-  /** What stands below is still that of an earlier period, or nothing yet. */
   loading: boolean
 }
 

@@ -34,12 +34,17 @@ export const branchQueries = {
     }),
 
   report: (from: string, to: string) =>
-    queryOptions({ queryKey: ['branches', 'report', from, to], queryFn: () => branches.report(from, to) }),
+    queryOptions({
+      queryKey: ['branches', 'report', from, to],
+      queryFn: () => branches.report(from, to),
+      ...NOTHING_EARLIER,
+    }),
 
   expenseReport: (from: string, to: string) =>
     queryOptions({
       queryKey: ['branches', 'expense-report', from, to],
       queryFn: () => branches.expenseReport(from, to),
+      ...NOTHING_EARLIER,
     }),
 
   expenses: (from: string, to: string) =>

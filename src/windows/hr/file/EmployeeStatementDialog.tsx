@@ -72,7 +72,8 @@ export function EmployeeStatementDialog({ personId, canExport, onClose }: Employ
       <FailureNote error={error} className="full" />
       {online && statement.isLoading && <p className="full">تحميل الكشف…</p>}
       {online && data && (
-        <>
+        // Another period's figures until those of the chosen one come.
+        <fieldset className={isPlaceholderData ? 'contents *:opacity-50' : 'contents'} aria-busy={isPlaceholderData}>
           <Figure label="مستحقات الموظف" amount={data.balance} />
           <Figure label="ذمم السلف الحالية" amount={data.advance_remaining} />
           <p className="full text-ink-soft">
@@ -99,7 +100,7 @@ export function EmployeeStatementDialog({ personId, canExport, onClose }: Employ
               ))}
             </section>
           )}
-        </>
+        </fieldset>
       )}
       {exporting && (
         <HrReportExportDialog

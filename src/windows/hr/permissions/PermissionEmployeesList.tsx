@@ -5,12 +5,13 @@ import { useLeaveQuestion } from '../../../ui/dialogs/useLeaveQuestion'
 import { EmptyState } from '../../../ui/EmptyState'
 import { SearchField } from '../../../ui/fields/SearchField'
 import { useRead } from '../../../ui/lists/useRead'
-import { FailureNote } from '../../../ui/writes/FailureNote'
 import { EmployeePermissionsEditor } from './EmployeePermissionsEditor'
 import { permissionQueries } from './queries'
+import { ReadNote } from './ReadNote'
 
 export function PermissionEmployeesList({ active }: { active: boolean }) {
-  const { data, error } = useRead({ ...permissionQueries.employees, enabled: active })
+  const employees = useRead({ ...permissionQueries.employees, enabled: active })
+  const { data } = employees
   const [search, setSearch] = useState('')
   const [chosenId, setChosenId] = useState<number | null>(null)
   const editor = useRef<HTMLDivElement>(null)
@@ -29,7 +30,7 @@ export function PermissionEmployeesList({ active }: { active: boolean }) {
           label="بحث عن موظف"
           placeholder="ابحث عن موظف…"
         />
-        <FailureNote error={error} />
+        <ReadNote read={employees} />
         {shown?.length === 0 && <p className="k-faint">لا يوجد موظف مطابق</p>}
         {shown && shown.length > 0 && (
           <div className="k-panel overflow-hidden">

@@ -5,10 +5,10 @@ import { CommandNotes } from '../../../ui/dialogs/CommandNotes'
 import { CheckField } from '../../../ui/fields/CheckField'
 import { useRead } from '../../../ui/lists/useRead'
 import { PanelCard } from '../../../ui/PanelCard'
-import { FailureNote } from '../../../ui/writes/FailureNote'
 import { newestOf, overNewest, ticksOverNewest } from '../../../ui/writes/overNewest'
 import { useCommand } from '../../../ui/writes/useCommand'
 import { permissionQueries } from './queries'
+import { ReadNote } from './ReadNote'
 
 const LEAST_NAME = 2
 
@@ -25,7 +25,8 @@ type RoleFormProps = {
 }
 
 export function RoleForm({ role, active, online, onCancel, onSaved }: RoleFormProps) {
-  const { data: catalogue, error } = useRead({ ...permissionQueries.catalogue, enabled: active })
+  const rights = useRead({ ...permissionQueries.catalogue, enabled: active })
+  const { data: catalogue } = rights
   const [name, setName] = useState(role?.name ?? '')
   const [description, setDescription] = useState(role?.description ?? '')
   /** Also keys that the catalogue no longer lists: they stay with the role. */
@@ -65,7 +66,7 @@ export function RoleForm({ role, active, online, onCancel, onSaved }: RoleFormPr
             onChange={(event) => setDescription(event.target.value)}
           />
         </div>
-        <FailureNote error={error} />
+        <ReadNote read={rights} missing="الصلاحيات" />
         {catalogue?.groups.map((group) => (
           <PanelCard key={group.key} title={group.title}>
             <div className="permission-ticks">

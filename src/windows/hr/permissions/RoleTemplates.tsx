@@ -3,14 +3,15 @@ import { permissions } from '../../../api/kestav/permissions'
 import { ConnectionStore } from '../../../state/connection'
 import { BusyButton } from '../../../ui/BusyButton'
 import { useRead } from '../../../ui/lists/useRead'
-import { FailureNote } from '../../../ui/writes/FailureNote'
 import { useWrite } from '../../../ui/writes/useWrite'
 import { permissionQueries } from './queries'
+import { ReadNote } from './ReadNote'
 
 /** Ready-made roles that the company can take over. */
 export function RoleTemplates({ active }: { active: boolean }) {
   const online = ConnectionStore((s) => s.status === 'online')
-  const { data, error } = useRead({ ...permissionQueries.templates, enabled: active })
+  const templates = useRead({ ...permissionQueries.templates, enabled: active })
+  const { data } = templates
   const [ticked, setTicked] = useState<readonly string[]>([])
   const install = useWrite({
     send: permissions.installTemplates,
@@ -23,7 +24,7 @@ export function RoleTemplates({ active }: { active: boolean }) {
   return (
     <section className="k-panel grid gap-2.5 p-3" aria-label="الأدوار الجاهزة" data-draft-scope>
       <p className="k-soft text-xs">تُضاف كأدوار عادية تقدر تعدّلها بعد ذلك. لا يُستبدل دور موجود بنفس الاسم.</p>
-      <FailureNote error={error} />
+      <ReadNote read={templates} />
       {data?.rows.map(({ key, name, description, permissions, installed }) => (
         <label key={key} className="k-check-field">
           <input

@@ -7,9 +7,9 @@ import { useLeaveQuestion } from '../../../ui/dialogs/useLeaveQuestion'
 import { EmptyState } from '../../../ui/EmptyState'
 import { IconButton } from '../../../ui/IconButton'
 import { useRead } from '../../../ui/lists/useRead'
-import { FailureNote } from '../../../ui/writes/FailureNote'
 import { useWrite } from '../../../ui/writes/useWrite'
 import { permissionQueries } from './queries'
+import { ReadNote } from './ReadNote'
 import { RoleForm } from './RoleForm'
 import { RoleTemplates } from './RoleTemplates'
 
@@ -18,7 +18,8 @@ type Editing = { key: string; role: Role | null }
 
 export function RolesEditor({ active }: { active: boolean }) {
   const online = ConnectionStore((s) => s.status === 'online')
-  const { data, error } = useRead({ ...permissionQueries.roles, enabled: active })
+  const roles = useRead({ ...permissionQueries.roles, enabled: active })
+  const { data } = roles
   const [editing, setEditing] = useState<Editing | null>(null)
   const [deleting, setDeleting] = useState<Role | null>(null)
   const [showsTemplates, setShowsTemplates] = useState(false)
@@ -50,7 +51,7 @@ export function RolesEditor({ active }: { active: boolean }) {
           </button>
         </div>
         {showsTemplates && <RoleTemplates active={active} />}
-        <FailureNote error={error} />
+        <ReadNote read={roles} />
         {data?.rows.length === 0 && <p className="k-faint">لا أدوار بعد</p>}
         {data && data.rows.length > 0 && (
           <div className="k-panel overflow-hidden">

@@ -74,9 +74,11 @@ export function AttendanceCorrectionsDialog({ canDecide, onAction, onClose }: At
         </div>
       )}
       {online && data?.rows.length === 0 && <p className="text-ink-soft">لا توجد طلبات تصحيح</p>}
-      <PageTurner page={page} totalPages={isPlaceholderData ? undefined : data?.total_pages} onPage={setPage}>
-        {page} / {data?.total_pages ?? 1} · {data?.total ?? 0} طلب
-      </PageTurner>
+      {(data || page > 1) && (
+        <PageTurner page={page} totalPages={isPlaceholderData ? undefined : data?.total_pages} onPage={setPage}>
+          {data ? `${page} / ${data.total_pages} · ${data.total} طلب` : page}
+        </PageTurner>
+      )}
     </FormModal>
   )
 }

@@ -5,7 +5,7 @@ import { ListTable } from '../../../ui/lists/ListTable'
 import type { TableColumn } from '../../../ui/lists/tableColumn'
 import { Money } from '../../../ui/Money'
 import { useStable } from '../../../ui/useStable'
-import type { OpenHrAction } from '../actions/hrAction'
+import type { HrActionDescriptor, OpenHrAction } from '../actions/hrAction'
 import { recordActions } from '../actions/recordActions'
 import { HrStatusPill } from '../HrStatusPill'
 import { formatWorkMinutes } from '../hrTime'
@@ -18,6 +18,8 @@ export const listedRecords = ({ rows, ...page }: HrWorkspacePage) => ({
   ...page,
   rows: rows.map((record): Listed => ({ id: record.id ? String(record.id) : `p${record.person_id}`, record })),
 })
+
+const choosesAccount = ({ fields }: HrActionDescriptor) => fields.some(({ name }) => name === 'treasury_account_id')
 
 type HrRecordsTableProps = {
   tab: HrWorkspaceTab
@@ -53,7 +55,7 @@ export function HrRecordsTable({ tab, list, paging, may, lookups, online, onActi
           key={label}
           type="button"
           className="k-row-act"
-          disabled={!enabled[when]}
+          disabled={!enabled[when] || (!lookups && choosesAccount(descriptor))}
           onClick={() => act(descriptor)}
         >
           {label}

@@ -55,6 +55,7 @@ export function RecruitmentCentre({ lookups, onClose, onPerson }: RecruitmentCen
           aria-label="تصفية استمارات التوظيف"
           className="h-9"
           value={shown.form_id}
+          disabled={!data && shown.form_id === ''}
           placeholder="كل الاستمارات"
           onChange={(form_id) => setShown({ ...shown, form_id, page: 1 })}
           options={(data?.forms ?? []).map(({ id, title }) => ({ value: String(id), label: title }))}
@@ -87,15 +88,17 @@ export function RecruitmentCentre({ lookups, onClose, onPerson }: RecruitmentCen
         </div>
       ))}
       {data && data.links.length > 0 && <Links links={data.links} online={online} onAction={setAction} />}
-      <Applications data={data} isLoading={isLoading} onView={setViewed} />
-      <PageTurner
-        page={page}
-        totalPages={isPlaceholderData ? undefined : data?.total_pages}
-        onPage={(next) => setShown({ ...shown, page: next })}
-      >
-        صفحة {page}
-        {data && ` من ${data.total_pages}`}
-      </PageTurner>
+      {data && <Applications data={data} onView={setViewed} />}
+      {(data || page > 1) && (
+        <PageTurner
+          page={page}
+          totalPages={isPlaceholderData ? undefined : data?.total_pages}
+          onPage={(next) => setShown({ ...shown, page: next })}
+        >
+          صفحة {page}
+          {data && ` من ${data.total_pages}`}
+        </PageTurner>
+      )}
 
       {edited && (
         <RecruitmentFormEditor
@@ -173,15 +176,14 @@ const Links = ({
 )
 
 type ApplicationsProps = {
-  data: RecruitmentPage | undefined
-  isLoading: boolean
+  data: RecruitmentPage
   onView: (application: RecruitmentApplication) => void
 }
 
-const Applications = ({ data, isLoading, onView }: ApplicationsProps) => (
+const Applications = ({ data, onView }: ApplicationsProps) => (
   <section className="full">
-    <h3 className="mb-2 font-semibold">الطلبات{data && ` (${data.total})`}</h3>
-    {data && data.rows.length > 0 && (
+    <h3 className="mb-2 font-semibold">الطلبات ({data.total})</h3>
+    {data.rows.length > 0 && (
       <div className="k-panel overflow-hidden">
         {data.rows.map((application) => (
           <button key={application.id} type="button" className="k-item" onClick={() => onView(application)}>
@@ -204,6 +206,6 @@ const Applications = ({ data, isLoading, onView }: ApplicationsProps) => (
         ))}
       </div>
     )}
-    {!isLoading && data?.rows.length === 0 && <p className="text-ink-soft">لا توجد طلبات تقديم بهذه التصفية</p>}
+    {data.rows.length === 0 && <p className="text-ink-soft">لا توجد طلبات تقديم بهذه التصفية</p>}
   </section>
 )

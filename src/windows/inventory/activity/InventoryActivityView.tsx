@@ -16,6 +16,7 @@ import { IconButton } from '../../../ui/IconButton'
 import { ListTable } from '../../../ui/lists/ListTable'
 import { listPage } from '../../../ui/lists/listPage'
 import type { TableColumn } from '../../../ui/lists/tableColumn'
+import { useLastReply } from '../../../ui/lists/useLastReply'
 import { useListView } from '../../../ui/lists/useListView'
 import { useRead } from '../../../ui/lists/useRead'
 import { failureMessage } from '../../../ui/writes/failures'
@@ -63,6 +64,7 @@ export function InventoryActivityView(props: InventoryActivityViewProps) {
     enabled: active,
   })
   const { data } = log
+  const branches = useLastReply(data)?.branches
   const report = (error: unknown) => toast.error(failureMessage(error))
   const save = useMutation({
     mutationFn: inventoryActivity.export,
@@ -137,7 +139,8 @@ export function InventoryActivityView(props: InventoryActivityViewProps) {
           className={BAR_FIELD}
           value={filters.branch}
           placeholder="كل الفروع المسموحة"
-          options={(data?.branches ?? []).map(({ id, name }) => ({ value: String(id), label: name }))}
+          disabled={!branches}
+          options={(branches ?? []).map(({ id, name }) => ({ value: String(id), label: name }))}
           onChange={(branch) => view.applyFilters({ ...filters, branch })}
         />
         <SelectField

@@ -132,8 +132,14 @@ export function AuditWorkspace(props: AuditWorkspaceProps) {
     if (sessionId !== null && !locked) void commands.send(sessionId, asked, { done })
   }
 
-  const failedReads = [meta.error, sessionRead.error, lines.error]
-  const problem = commands.error ?? readProblem(local.error, failedReads)
+  const problem =
+    commands.error ??
+    readProblem(local.error, [
+      { error: meta.error, missing: 'صلاحيات الجرد ومواقعه' },
+      { error: sessionRead.error, missing: 'جلسة الجرد' },
+      // Without any, the list says it itself.
+      { error: lines.data && lines.error, missing: 'أحدث الأعداد' },
+    ])
   const detailsLine = typeof sheet === 'object' ? sheet?.line : undefined
   return (
     <section className="k-main-col audit-workspace" aria-label="جرد المخزون الذكي" dir="rtl">
@@ -278,6 +284,7 @@ export function AuditWorkspace(props: AuditWorkspaceProps) {
             entry={review}
             onEntry={setReview}
             {...{ scope, session, can, commands, locked, settled }}
+            readFailure={sessionRead.error}
             onCommand={send}
           />
           <AuditSheet open={detailsLine !== undefined} title="تفاصيل المنتج بالجرد" onClose={closeSheet}>
@@ -307,10 +314,10 @@ export function AuditWorkspace(props: AuditWorkspaceProps) {
 }
 
 /** Why something that the screen needs could not be read. */
-function readProblem(localError: unknown, failures: readonly unknown[]): string | null {
+function readProblem(localError: unknown, reads: readonly { error: unknown; missing: string }[]): string | null {
   if (localError) return 'أعد تشغيل نسخة Desktop المحدثة لتفعيل الحفظ الآمن للجرد'
-  const failure = failures.find(Boolean)
-  return failure ? failureMessage(failure) : null
+  const failed = reads.find(({ error }) => error)
+  return failed ? `تعذّر تحميل ${failed.missing}. ${failureMessage(failed.error)}` : null
 }
 
 function cameraCaption(busy: boolean, { card, scanMode }: AuditCounting): string {

@@ -28,7 +28,7 @@ export function LineDetails(props: LineDetailsProps) {
   const [transfer, setTransfer] = useState(NO_TRANSFER)
   const changeTransfer = (change: Partial<TransferEntry>) => setTransfer((transfer) => ({ ...transfer, ...change }))
   const [historyPage, setHistoryPage] = useState(1)
-  const { data, error } = useAuditLineDetails(scope, session.id, opened.id)
+  const { data, error, isLoading } = useAuditLineDetails(scope, session.id, opened.id)
   const line = data?.line ?? opened
   const { product } = line
   const shared: LineTab = {
@@ -65,7 +65,12 @@ export function LineDetails(props: LineDetailsProps) {
         </div>
       </section>
       <TabStrip segment label="تفاصيل الجرد" tabs={TABS} value={tab} onChange={setTab} />
-      <FailureNote error={error} />
+      <FailureNote error={error} missing="أحدث بيانات الصنف" />
+      {isLoading && (
+        <p className="k-soft" role="status">
+          جارٍ تحميل بيانات الصنف…
+        </p>
+      )}
       {tab === 'analysis' && (
         <LineAnalysis {...shared} details={data} transfer={transfer} onTransfer={changeTransfer} />
       )}

@@ -13,7 +13,7 @@ const HISTORY_PAGE = 30
 export function LineHistory(props: LineTab & { page: number; onPage: (page: number) => void }) {
   const { scope, session, line, can, busy, reason, onReason, onCommand, page, onPage } = props
   useTimeFormat()
-  const { data: history, error } = useAuditHistory(scope, session.id, line.id, page)
+  const { data: history, error, isLoading } = useAuditHistory(scope, session.id, line.id, page)
   const { product, id: line_id, version } = line
   const decides = can('inventory.audit.review') && session.status === 'counting'
   const cannotDecide = busy || !reason.trim()
@@ -52,7 +52,8 @@ export function LineHistory(props: LineTab & { page: number; onPage: (page: numb
           )}
         </section>
       )}
-      {!history && <FailureNote error={error} />}
+      {!history && <FailureNote error={error} missing="السجل" />}
+      {isLoading && <p className="k-soft">جارٍ تحميل السجل…</p>}
       {history && (
         <>
           <ul className="k-timeline">

@@ -99,7 +99,7 @@ export function NewAuditSheet({ open, onClose, error, busy, offline, ...props }:
           }
         />
       ))}
-      {locations.length === 0 && <p className="k-faint">لا توجد مواقع متاحة لهذا المصدر.</p>}
+      {props.locations && locations.length === 0 && <p className="k-faint">لا توجد مواقع متاحة لهذا المصدر.</p>}
     </AuditSheet>
   )
 }

@@ -6,6 +6,7 @@ import type { Permission } from '../../../../shared/session'
 import { inventoryAudit } from '../../../api/kestav/inventoryAudit'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { CheckField } from '../../../ui/fields/CheckField'
+import { pressedOnce } from '../../../ui/keys/pressedOnce'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import { failureMessage } from '../../../ui/writes/failures'
 import { AuditProblem } from './AuditProblem'
@@ -31,6 +32,8 @@ type ReviewSheetProps = {
   onClose: () => void
   scope: string
   session: AuditSession
+  /** Why the session may be an older one than the server's. */
+  readFailure: unknown
   can: (permission: Permission) => boolean
   commands: AuditCommands
   locked: boolean
@@ -105,7 +108,7 @@ export function ReviewSheet(props: ReviewSheetProps) {
                 type="button"
                 className="k-btn form primary wide"
                 disabled={disabled}
-                onClick={() => send('approve')}
+                onClick={pressedOnce(() => send('approve'))}
               >
                 اعتماد الجرد
               </button>
@@ -115,7 +118,7 @@ export function ReviewSheet(props: ReviewSheetProps) {
                 type="button"
                 className="k-btn form primary wide"
                 disabled={disabled || !mayPost || awaitsCheck || (reconciles && !hasReason)}
-                onClick={post}
+                onClick={pressedOnce(post)}
               >
                 ترحيل التسويات المعتمدة
               </button>
@@ -167,6 +170,7 @@ export function ReviewSheet(props: ReviewSheetProps) {
         onRepeat={commands.uncertain ? () => void commands.repeat() : undefined}
         busy={commands.busy}
       />
+      <FailureNote error={props.readFailure} missing="أحدث نتائج الجلسة" />
       <p className="font-semibold">
         <bdi dir="ltr">{session.number}</bdi> · {AUDIT_STATUS_LABELS[status]}
       </p>
@@ -186,6 +190,11 @@ export function ReviewSheet(props: ReviewSheetProps) {
             <FeatureExplainer text="قد تكون هناك طبقات تكلفة قديمة لم تواكب حركات الكميات. المطابقة تعيد أساس الطبقات إلى رصيد الفرع قبل الجرد بالأقدم أولاً FIFO، وتغطي النقص بالتكلفة المحفوظة. سجلها منفصل داخل ترحيل الجرد، ولا تعيد احتساب مبيعات سابقة أو قبض أو صرف." />
           </div>
           <FailureNote error={failedCheck} />
+          {valuation.isLoading && (
+            <p className="k-soft" role="status">
+              جارٍ الفحص…
+            </p>
+          )}
           {check && (
             <p>
               أصناف تحتاج مطابقة: {formatAuditNumber(check.affected_lines)} · طبقات زائدة:{' '}

@@ -27,12 +27,12 @@ export function SearchResults(props: SearchResultsProps) {
   const isReady = text === settled && !isFetching && !isPlaceholderData
   return (
     <section className="k-panel overflow-hidden" aria-label="نتائج بحث الجرد">
-      {!isReady ? (
+      {error && text === settled ? (
+        <FailureNote error={error} className="mx-4 my-3" />
+      ) : !isReady ? (
         <p className="k-soft px-4 py-3" role="status">
           جارٍ البحث…
         </p>
-      ) : error ? (
-        <FailureNote error={error} className="mx-4 my-3" />
       ) : data?.items.length ? (
         data.items.map((line) => (
           <button

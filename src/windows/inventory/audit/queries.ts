@@ -69,7 +69,11 @@ export const useAuditLines = (scope: string, sessionId: number | null, place: Li
     queryKey: auditKey('lines', scope, sessionId, place.location, place.filter, place.page, place.pageSize),
     queryFn: sessionId === null ? skipToken : () => inventoryAudit.lines(sessionId, lineQuery(place)),
     enabled: active,
-    placeholderData: (previous, query) => (query?.queryKey[3] === sessionId ? previous : undefined),
+    // Lines of another place or state would be counted as those asked for.
+    placeholderData: (previous, query) => {
+      const [, , , session, location, filter] = query?.queryKey ?? []
+      return session === sessionId && location === place.location && filter === place.filter ? previous : undefined
+    },
   })
 
 const FOUND_LINES = 20

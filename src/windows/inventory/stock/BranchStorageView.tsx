@@ -70,6 +70,7 @@ export function BranchStorageView({ scope, active, serverUrl, onBusyChange, onAc
         <SelectField
           aria-label="المخزن الفرعي"
           className="h-9 w-64 flex-none max-[1240px]:w-52 max-[800px]:w-44"
+          disabled={!meta}
           value={place?.key ?? ''}
           options={places.map(({ key, branch_name, name }) => ({ value: key, label: `${branch_name} · ${name}` }))}
           onChange={(key) => {

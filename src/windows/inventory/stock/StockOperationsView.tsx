@@ -211,6 +211,7 @@ export function StockOperationsView(props: StockOperationsViewProps) {
             <SelectField
               aria-label="موقع المخزون"
               className={BAR_FIELD}
+              disabled={!meta}
               value={location}
               options={(meta?.locations ?? []).map(({ key, name }) => ({ value: key, label: name }))}
               onChange={chooseLocation}

@@ -68,7 +68,9 @@ export function TransferForm({ meta, location, serverUrl, draft, onClose, ...for
         : [...now, { row, quantity: 1 }],
     )
 
+  const [draftFailure, setDraftFailure] = useState<unknown>(null)
   const takeDraft = useStable(async ({ items, note }: TransferDraft) => {
+    setDraftFailure(null)
     if (note && !operation.reason) operation.setReason(note)
     try {
       const pages = await Promise.all(items.map(({ name = '' }) => stockOperations.stocks(meta.kind, from, name)))
@@ -80,7 +82,7 @@ export function TransferForm({ meta, location, serverUrl, draft, onClose, ...for
         ),
       )
     } catch (error) {
-      toast.error(failureMessage(error))
+      setDraftFailure(error)
     }
   })
   const addDrafted = useStable((source: string, drafted: ReturnType<typeof draftedLines>) => {
@@ -139,6 +141,11 @@ export function TransferForm({ meta, location, serverUrl, draft, onClose, ...for
           />
         </LabeledField>
       </div>
+      <FailureNote error={draftFailure} missing="أصناف المسودة">
+        <button type="button" className="k-btn sm" onClick={() => draft && void takeDraft(draft)}>
+          إعادة المحاولة
+        </button>
+      </FailureNote>
       <StockPicker
         {...{ scope: form.scope, active: form.active, ledger: meta.kind, location: from, serverUrl, lines }}
         locked={operation.write.locked}
@@ -232,7 +239,7 @@ function StockPicker({ scope, active, ledger, location, serverUrl, lines, locked
       // The user chooses, unless the next code is on its way into the field.
       else if (document.activeElement !== field.current) setText(code)
     } catch (error) {
-      toast.error(failureMessage(error))
+      toast.error(`لم يُضف ${code}. ${failureMessage(error)}`)
     } finally {
       props.onScans(-1)
     }

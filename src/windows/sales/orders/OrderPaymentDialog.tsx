@@ -57,7 +57,7 @@ function OpenPaymentDialog({ orderId, onClose }: { orderId: number; onClose: () 
     onFailed: (failure) => setError(failureMessage(failure)),
   })
 
-  const loaded = order !== undefined && accounts.data !== undefined
+  const loaded = order !== undefined && accounts.data !== undefined && form.isBranchKnown
   // None is sent on figures that may be out of date.
   const upToDate = !details.isFetching && !details.error && !pay.blocked
   const canConfirm = loaded && problem === null && upToDate && !pay.isPending

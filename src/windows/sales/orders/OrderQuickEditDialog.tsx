@@ -7,6 +7,7 @@ import { FormModal } from '../../../ui/dialogs/FormModal'
 import { LabeledField } from '../../../ui/fields/LabeledField'
 import { NumberInput } from '../../../ui/fields/NumberInput'
 import { formatMoney } from '../../../ui/formatMoney'
+import { FIGURE_FIELDS } from '../../../ui/keys/useFieldScanner'
 import { useSubmitKey } from '../../../ui/keys/useSubmitKey'
 import { Money } from '../../../ui/Money'
 import { failureMessage, isOutcomeOpen } from '../../../ui/writes/failures'
@@ -44,6 +45,14 @@ export function OrderQuickEditDialog({ details, onClose }: { details: OrderDetai
     setForm((form) => ({ ...form, ...(typeof edit === 'function' ? edit(form) : edit) }))
     // What it complained of may be put right.
     setMessage(null)
+  }
+
+  /** A product that is scanned from within a name or an amount belongs to the order, and not into that field. */
+  function rememberFields() {
+    const { lines: noted, customer, discount } = form
+    const linesOf = (lines: QuickEditForm['lines']) =>
+      lines.map((line) => noted.find(({ key }) => key === line.key) ?? line)
+    return () => change(({ lines }) => ({ lines: linesOf(lines), customer, discount }))
   }
 
   function saveQuickEdit() {
@@ -133,7 +142,7 @@ export function OrderQuickEditDialog({ details, onClose }: { details: OrderDetai
       <fieldset className="m-0 flex min-w-0 flex-col gap-5 border-0 p-0" disabled={busy || !can_edit_invoice}>
         <section>
           <h3 className="mb-2 font-semibold">بيانات الزبون</h3>
-          <div className="grid grid-cols-2 gap-3 min-[900px]:grid-cols-4">
+          <div className="grid grid-cols-2 gap-3 min-[900px]:grid-cols-4" {...FIGURE_FIELDS}>
             {CUSTOMER_FIELDS.map(({ name, label, maxLength }) => (
               <LabeledField key={name} label={label} className={name === 'address' ? 'col-span-full' : undefined}>
                 <input
@@ -154,6 +163,7 @@ export function OrderQuickEditDialog({ details, onClose }: { details: OrderDetai
           canEditPrice={can_edit_price}
           scans={scans}
           locked={busy || !can_edit_invoice}
+          rememberFields={rememberFields}
         />
         <div className="grid grid-cols-[2fr_1fr] gap-3">
           <LabeledField label="ملاحظات الطلب">
@@ -165,14 +175,16 @@ export function OrderQuickEditDialog({ details, onClose }: { details: OrderDetai
               onChange={({ target }) => change({ note: target.value })}
             />
           </LabeledField>
-          <LabeledField
-            label="الخصم"
-            hint={[`مجموع المنتجات: ${formatMoney(sum)}`, charges > 0 && `أجور التوصيل: ${formatMoney(charges)}`]
-              .filter(Boolean)
-              .join(' · ')}
-          >
-            <NumberInput label="خصم الطلب" value={form.discount} onChange={(discount) => change({ discount })} />
-          </LabeledField>
+          <div {...FIGURE_FIELDS}>
+            <LabeledField
+              label="الخصم"
+              hint={[`مجموع المنتجات: ${formatMoney(sum)}`, charges > 0 && `أجور التوصيل: ${formatMoney(charges)}`]
+                .filter(Boolean)
+                .join(' · ')}
+            >
+              <NumberInput label="خصم الطلب" value={form.discount} onChange={(discount) => change({ discount })} />
+            </LabeledField>
+          </div>
         </div>
       </fieldset>
     </FormModal>

@@ -23,12 +23,15 @@ type QuickEditProductsProps = {
   scans: ReturnType<typeof useProductScan>
   /** Nothing can be added now. */
   locked: boolean
+  /** Notes what stands in the fields of the form that hold no codes, and gives the way back to it. */
+  rememberFields: () => () => void
 }
 
 const CELL_INPUT = 'h-8 px-1 text-sm'
 
 /** The product lines of an order; with the catalogue at hand they can be added to and exchanged. */
-export function QuickEditProducts({ lines, onChange, canEditPrice, scans, locked }: QuickEditProductsProps) {
+export function QuickEditProducts(props: QuickEditProductsProps) {
+  const { lines, onChange, canEditPrice, scans, locked, rememberFields } = props
   const hasCatalogue = usePermission('view_pos')
   const [search, setSearch] = useState('')
   const searchField = useRef<HTMLInputElement>(null)
@@ -68,10 +71,7 @@ export function QuickEditProducts({ lines, onChange, canEditPrice, scans, locked
       },
     })
   }
-  useFieldScanner(scan, hasCatalogue, () => {
-    const noted = lines
-    return () => onChange((lines) => lines.map((line) => noted.find(({ key }) => key === line.key) ?? line))
-  })
+  useFieldScanner(scan, hasCatalogue, rememberFields)
 
   return (
     <section className="flex flex-col gap-2">

@@ -201,7 +201,7 @@ function OpenReceiptDialog({ scan, onClose, onShowDetails, onNextScan }: OpenRec
           {!lookups.data && <FailureNote error={lookups.error} missing="شركات النقل" />}
           <LabeledField label="شركة النقل">
             <SelectField
-              placeholder="— اختر —"
+              placeholder={lookups.isPending ? 'جارٍ التحميل…' : '— اختر —'}
               value={carrierId}
               onChange={form.setCarrier}
               options={carriers.map(({ id, name }) => ({ value: id, label: name }))}
@@ -266,6 +266,6 @@ function OpenReceiptDialog({ scan, onClose, onShowDetails, onNextScan }: OpenRec
 
 /** A code that nobody could look up isn't an unknown one. */
 function lookupFailure(thrown: unknown, code: string): string {
-  const error = toApiError(thrown)
-  return error.isConnectivity || error.kind === 'server' ? error.message : `لا يوجد طلب بالباركود ${code}`
+  const { kind, message } = toApiError(thrown)
+  return kind === 'not_found' || kind === 'validation' ? `لا يوجد طلب بالباركود ${code}` : message
 }

@@ -50,6 +50,8 @@ export function usePaymentForm({ order, accounts, branches, branchesSettled }: P
   const [lines, setLines] = useAllocationLines(branchAccounts, required)
   return {
     ...{ mode, setMode, amount, setAmount, deliveryFee, setDeliveryFee, branchId: branchId ?? null, setBranchId },
+    /** Until then the money could go into another branch's cash box. */
+    isBranchKnown: branchId !== undefined,
     paid,
     due,
     required,

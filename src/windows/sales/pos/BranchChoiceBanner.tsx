@@ -2,15 +2,18 @@ import { LoaderCircle, Store } from 'lucide-react'
 import { branchesMetaQuery } from '../../../navigation/branchesMeta'
 import { useSwitchScope } from '../../../navigation/useSwitchScope'
 import { useRead } from '../../../ui/lists/useRead'
+import { FailureNote } from '../../../ui/writes/FailureNote'
 
 /** Asks for one branch while the user looks at all of them: stock and cash belong to a branch. */
 export function BranchChoiceBanner({ branchId }: { branchId: number | null | undefined }) {
-  const { data } = useRead({ ...branchesMetaQuery, enabled: branchId === null })
+  const { data, error } = useRead({ ...branchesMetaQuery, enabled: branchId === null })
   const choice = useSwitchScope()
   const scope = data?.scope
   const isChosen = (id: number) =>
     choice.isPending && 'branch_id' in choice.variables && choice.variables.branch_id === id
-  if (branchId !== null || !scope || scope.branches.length < 2) return null
+  if (branchId !== null) return null
+  if (!scope) return <FailureNote error={error} missing="فروع البيع" className="flex-none" />
+  if (scope.branches.length < 2) return null
   return (
     <div
       className="k-note flex-none flex-wrap items-center"

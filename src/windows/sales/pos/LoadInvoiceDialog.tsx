@@ -5,7 +5,7 @@ import { CartStore } from '../../../state/cart'
 import { toast } from '../../../state/toasts'
 import { BusyButton } from '../../../ui/BusyButton'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog'
-import { digitsOf } from '../../../ui/fields/digits'
+import { digitsOf, latinDigits } from '../../../ui/fields/digits'
 import { LabeledField } from '../../../ui/fields/LabeledField'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import { Refusal } from '../../../ui/writes/failures'
@@ -19,7 +19,7 @@ export function LoadInvoiceDialog({ open, onLoaded, onClose }: LoadInvoiceDialog
   const hasGoods = CartStore((s) => s.lines.length > 0)
   const load = useMutation({
     mutationFn: async (text: string) => {
-      const id = Number(digitsOf(text))
+      const id = Number(digitsOf(latinDigits(text)))
       if (!id) throw new Refusal('أدخل رقم الطلب')
       const details = await orders.details(id)
       if (!details.order.customer_id) throw new Refusal('هذا الطلب لا يحتوي على زبون قابل للتعديل.')

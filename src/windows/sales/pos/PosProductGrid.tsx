@@ -4,6 +4,7 @@ import { formatNumber } from '../../../format'
 import { joinClasses } from '../../../ui/classes'
 import { EmptyState } from '../../../ui/EmptyState'
 import { FailedState } from '../../../ui/FailedState'
+import { useLastReply } from '../../../ui/lists/useLastReply'
 import { TabStrip } from '../../../ui/TabStrip'
 import { PosSettingsStore } from '../posSettings'
 import { PosProductCard } from './PosProductCard'
@@ -13,6 +14,8 @@ type PosProductGridProps = {
   products: PosProductPage | undefined
   loading: boolean
   error: string | null
+  /** The one that was asked for. */
+  page: number
   /** The empty text: all. */
   category: string
   serverUrl: string | null
@@ -35,7 +38,9 @@ export const PosProductGrid = memo(function PosProductGrid(props: PosProductGrid
   const { products, loading, error, category, serverUrl, onCategory, onPage, onAdd, locked, cursorId, isSearched } =
     props
   const showImages = PosSettingsStore((s) => s.showImages)
-  const { rows = [], categories = [], page = 1, total_pages = 1 } = products ?? {}
+  const { rows = [], page = props.page } = products ?? {}
+  // From a category or page that can't be read they lead back.
+  const { categories = [], total_pages = 1 } = useLastReply(products) ?? {}
   return (
     <section
       className={joinClasses(

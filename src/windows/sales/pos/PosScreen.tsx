@@ -216,7 +216,7 @@ export function PosScreen() {
           <KeyCap text="F2" />
         </SearchField>
       </div>
-      <FailureNote error={startFailure} className="flex-none" />
+      <FailureNote error={startFailure} missing="بيانات نقطة البيع" className="flex-none" />
       <BranchChoiceBanner branchId={bootstrap?.branch_id} />
       {isDesktop() && (
         <DeviceQuotaBar
@@ -251,6 +251,7 @@ export function PosScreen() {
           products={products.data}
           loading={products.isFetching}
           error={products.error && failureMessage(products.error)}
+          page={page}
           category={category}
           serverUrl={serverUrl}
           onCategory={chooseCategory}

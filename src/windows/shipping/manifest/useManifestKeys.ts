@@ -29,14 +29,16 @@ export function handleManifestKeys(
   }
   if (event.altKey || event.ctrlKey || event.metaKey || !hasRow) return
   const name = CLASSIFICATION_HOTKEYS[event.key]
-  if (name) onClass(name)
-  else if (event.key === 'F5') onDetails()
+  // A key held a little too long would classify the next orders as well.
+  const once = (act: () => void) => event.repeat || act()
+  if (name) once(() => onClass(name))
+  else if (event.key === 'F5') once(onDetails)
   else if (isTextField(target) || target.closest('[data-own-keys]')) return
   // Space presses a button, unless it is one of a row.
   else if (event.key === ' ' && target.closest('button') && !target.closest('tbody')) return
   else if (event.key === 'ArrowDown') onMove(1)
   else if (event.key === 'ArrowUp') onMove(-1)
-  else if (event.key === ' ') onMark()
+  else if (event.key === ' ') once(onMark)
   else return
   event.preventDefault()
 }

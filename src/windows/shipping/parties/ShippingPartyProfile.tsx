@@ -4,7 +4,6 @@ import {
   type AgentCustody,
   type AgentProfile,
   type CarrierProfile,
-  type ShippingMeta,
   type ShippingParty,
   shipping,
 } from '../../../api/kestav/shipping'
@@ -23,7 +22,7 @@ import { TabStrip } from '../../../ui/TabStrip'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import { failureMessage } from '../../../ui/writes/failures'
 import { CompactManifestList } from '../CompactManifestList'
-import { useCreateSettlement } from '../queries'
+import { shippingQueries, useCreateSettlement } from '../queries'
 import { PartyReceipts } from '../ShippingReceipts'
 import { todayIsoDate } from '../settlement'
 import { CarrierSettingsForm } from './CarrierSettingsForm'
@@ -43,13 +42,12 @@ type ProfileTab = (typeof CARRIER_TABS)[number]['id']
 type ShippingPartyProfileProps = {
   owner: ShippingParty
   id: number
-  meta?: ShippingMeta
   onOpenManifest: (id: number) => void
   onClose: () => void
 }
 
 /** A carrier's or agent's file: parcels, money and papers. */
-export function ShippingPartyProfile({ owner, id, meta, onOpenManifest, onClose }: ShippingPartyProfileProps) {
+export function ShippingPartyProfile({ owner, id, onOpenManifest, onClose }: ShippingPartyProfileProps) {
   const [tab, setTab] = useState<ProfileTab>('orders')
   const panel = useRef<HTMLElement>(null)
   useReturnFocus(panel)
@@ -59,6 +57,7 @@ export function ShippingPartyProfile({ owner, id, meta, onOpenManifest, onClose 
       owner === 'carriers' ? shipping.carrier(id) : shipping.agent(id),
     placeholderData: undefined,
   })
+  const { data: meta, error: metaError } = useRead(shippingQueries.meta)
   const carrier = data && 'received_total' in data ? data : undefined
   const agent = data && 'agent' in data ? data : undefined
   const party = carrier?.carrier ?? agent?.agent
@@ -123,6 +122,9 @@ export function ShippingPartyProfile({ owner, id, meta, onOpenManifest, onClose 
           {tab === 'statement' && <ShippingPartyStatement owner={owner} id={id} />}
           {tab === 'receipts' && <PartyReceipts party={{ party_type: type, party_id: id }} />}
           {tab === 'history' && <Movements lines={carrier?.statement} />}
+          {tab === 'settings' &&
+            !meta &&
+            (metaError ? <FailureNote error={metaError} /> : <p className="k-soft">جارٍ التحميل…</p>)}
           {owner === 'carriers' && meta && (
             // What was typed is still there after a look at another tab.
             <Activity mode={tab === 'settings' ? 'visible' : 'hidden'}>

@@ -9,13 +9,12 @@ import { BusyButton } from '../../../../ui/BusyButton'
 import { FormModal } from '../../../../ui/dialogs/FormModal'
 import { downloadCsv } from '../../../../ui/downloadFile'
 import { FeatureExplainer } from '../../../../ui/FeatureExplainer'
-import { DateField } from '../../../../ui/fields/DateField'
+import { FilterDay } from '../../../../ui/fields/FilterDate'
 import { formatMoney } from '../../../../ui/formatMoney'
 import { ListTable } from '../../../../ui/lists/ListTable'
 import { listPage } from '../../../../ui/lists/listPage'
 import { useRead } from '../../../../ui/lists/useRead'
 import { Sentence } from '../../../../ui/Sentence'
-import { useDebouncedValue } from '../../../../ui/useDebouncedValue'
 import { useStable } from '../../../../ui/useStable'
 import { Figures } from '../Figures'
 import { openInvoice, openVoucher } from '../handoffs'
@@ -59,8 +58,6 @@ export function CustomerStatementDialog(props: CustomerStatementDialogProps) {
   const online = ConnectionStore((s) => s.status === 'online')
   const [place, setPlace] = useState({ page: 1, pageSize: 25 })
   const [period, setPeriod] = useState({ date_from: '', date_to: '' })
-  /** A year is typed digit by digit, and each makes a date. */
-  const asked = useDebouncedValue(period)
   const { page, pageSize } = place
   const collections = useRead({
     ...transactionsQuery(id, page, pageSize),
@@ -68,7 +65,7 @@ export function CustomerStatementDialog(props: CustomerStatementDialogProps) {
     select: statementPage,
   })
   const history = useRead({
-    ...accountHistoryQuery(id, page, pageSize, asked),
+    ...accountHistoryQuery(id, page, pageSize, period),
     enabled: historical,
     select: (reply: CustomerAccountHistory) => ({
       ...statementPage(reply),
@@ -220,7 +217,8 @@ function Period({ period, onPeriod, history }: PeriodProps) {
       <div className="flex flex-none flex-wrap items-center gap-3" data-nontransactional>
         <span className="flex items-center gap-2">
           من تاريخ
-          <DateField
+          <FilterDay
+            clearable
             className="h-9 w-40"
             aria-label="بداية فترة الكشف"
             value={period.date_from}
@@ -229,7 +227,8 @@ function Period({ period, onPeriod, history }: PeriodProps) {
         </span>
         <span className="flex items-center gap-2">
           إلى تاريخ
-          <DateField
+          <FilterDay
+            clearable
             className="h-9 w-40"
             aria-label="نهاية فترة الكشف"
             value={period.date_to}

@@ -106,7 +106,7 @@ const AddButton = ({ disabled, onClick }: { disabled: boolean; onClick: () => vo
 )
 
 function CashItemPicker({ active, onAdd }: PickerProps) {
-  const { data: meta, error } = useRead({ ...branchQueries.cashMeta, enabled: active })
+  const { data: meta, error, isLoading } = useRead({ ...branchQueries.cashMeta, enabled: active })
   const [fromId, setFromId] = useState<number | null>(null)
   const [toId, setToId] = useState<number | null>(null)
   const [amount, setAmount] = useState(0)
@@ -116,11 +116,13 @@ function CashItemPicker({ active, onAdd }: PickerProps) {
   const to = accounts.find(({ id }) => id !== from && id === toId)?.id ?? null
   return (
     <PanelCard title="أموال">
-      <FailureNote error={error} />
+      {!meta && <FailureNote error={error} missing="الصناديق" className="mb-2" />}
+      {isLoading && <p className="k-faint">جارٍ تحميل الصناديق…</p>}
       <div className="branch-picker">
         <SelectField
           aria-label="الصندوق المصدر"
           placeholder="من صندوق…"
+          disabled={!meta}
           value={from}
           onChange={setFromId}
           options={accountOptions(accounts.filter(({ can_send_from }) => can_send_from))}
@@ -128,6 +130,7 @@ function CashItemPicker({ active, onAdd }: PickerProps) {
         <SelectField
           aria-label="الصندوق المستلم"
           placeholder="إلى صندوق…"
+          disabled={!meta}
           value={to}
           onChange={setToId}
           options={accountOptions(accounts.filter(({ id }) => id !== from))}
@@ -145,8 +148,8 @@ function CashItemPicker({ active, onAdd }: PickerProps) {
 }
 
 function StaffItemPicker({ active, onAdd }: PickerProps) {
-  const { data: people, error } = useRead({ ...branchQueries.people, enabled: active })
-  const { data: meta, error: metaError } = useRead({ ...branchesMetaQuery, enabled: active })
+  const { data: people, error, isLoading } = useRead({ ...branchQueries.people, enabled: active })
+  const { data: meta } = useRead({ ...branchesMetaQuery, enabled: active })
   const [employeeId, setEmployeeId] = useState<number | null>(null)
   const [branchId, setBranchId] = useState<number | null>(null)
   const [mode, setMode] = useState<'extra' | 'move'>('extra')
@@ -154,11 +157,13 @@ function StaffItemPicker({ active, onAdd }: PickerProps) {
   const branch = meta?.scope.branches.find(({ id }) => id === branchId)
   return (
     <PanelCard title="موظفون">
-      <FailureNote error={error ?? metaError} />
+      {!people && <FailureNote error={error} missing="الموظفين" className="mb-2" />}
+      {isLoading && <p className="k-faint">جارٍ تحميل الموظفين…</p>}
       <div className="branch-picker">
         <SelectField
           aria-label="الموظف"
           placeholder="الموظف…"
+          disabled={!people}
           value={employeeId}
           onChange={setEmployeeId}
           options={(people?.rows ?? []).map(({ id, name, home_branch }) => ({
@@ -169,6 +174,7 @@ function StaffItemPicker({ active, onAdd }: PickerProps) {
         <SelectField
           aria-label="فرع الموظف"
           placeholder="الفرع…"
+          disabled={!meta}
           value={branchId}
           onChange={setBranchId}
           options={(meta?.scope.branches ?? []).map(({ id, name }) => ({ value: id, label: name }))}

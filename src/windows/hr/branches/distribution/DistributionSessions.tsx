@@ -32,7 +32,12 @@ export function DistributionSessions({ active }: { active: boolean }) {
   const eligibility = list.data?.eligibility
   return (
     <div className="branch-sheet">
-      <FailureNote error={list.error} />
+      <FailureNote error={list.error} missing="جلسات التوزيع" />
+      {list.isLoading && (
+        <p className="k-faint" role="status">
+          جارٍ التحميل…
+        </p>
+      )}
       {eligibility?.eligible === false && (
         <PanelCard title="غير متاح حالياً">
           <ul className="list-disc ps-5">

@@ -3,6 +3,7 @@ import type { DistributionItemInput } from '../../../../api/kestav/branches'
 import { formatNumber } from '../../../../format'
 import { branchesMetaQuery } from '../../../../navigation/branchesMeta'
 import { NumberInput } from '../../../../ui/fields/NumberInput'
+import { SearchField } from '../../../../ui/fields/SearchField'
 import { SelectField } from '../../../../ui/fields/SelectField'
 import { useRead } from '../../../../ui/lists/useRead'
 import { PanelCard } from '../../../../ui/PanelCard'
@@ -25,11 +26,12 @@ export function StockItemPicker({ active, onAdd }: StockItemPickerProps) {
   const to = toId === fromId || !places.some(({ value }) => value === toId) ? null : toId
   return (
     <PanelCard title="مخزون">
-      {!meta && <FailureNote error={error} />}
+      {!meta && <FailureNote error={error} missing="الفروع" className="mb-2" />}
       <div className="branch-picker">
         <SelectField
           aria-label="الفرع المصدر"
           placeholder="من فرع…"
+          disabled={!meta}
           value={fromId}
           onChange={setFromId}
           options={places}
@@ -37,19 +39,16 @@ export function StockItemPicker({ active, onAdd }: StockItemPickerProps) {
         <SelectField
           aria-label="الفرع المستلم"
           placeholder="إلى فرع…"
+          disabled={!meta}
           value={to}
           onChange={setToId}
           options={places.filter(({ value }) => value !== fromId)}
         />
-        <input
-          className="k-input"
-          aria-label="بحث منتج"
-          placeholder="بحث منتج"
-          value={search}
-          onChange={(event) => setSearch(event.target.value)}
-        />
+        <SearchField placeholder="بحث منتج" value={search} onChange={setSearch} scanner />
       </div>
-      {fromId !== null && <FailureNote error={stock.error} />}
+      {fromId !== null && <FailureNote error={stock.error} missing="مخزون الفرع" />}
+      {stock.isLoading && <p className="k-faint">جارٍ التحميل…</p>}
+      {fromId !== null && stock.data?.items.length === 0 && <p className="k-faint">لا توجد أصناف بهذا البحث</p>}
       {fromId !== null &&
         stock.data?.items.map(({ product_id, variant_name, name, available }) => {
           const key = `${fromId} ${product_id} ${variant_name}`

@@ -21,9 +21,9 @@ export function BranchExpenseReport({ active }: { active: boolean }) {
   const { data: report, error } = query
   return (
     <>
-      <PeriodFields period={period} onChange={setPeriod} loading={query.isLoading || query.isPlaceholderData} />
+      <PeriodFields period={period} onChange={setPeriod} loading={query.isLoading} />
       <div className="branch-sheet">
-        {isValid && <FailureNote error={error} />}
+        {isValid && <FailureNote error={error} missing="مجاميع المصاريف" />}
         {isValid && report && (
           <>
             <div className="branch-boxes">

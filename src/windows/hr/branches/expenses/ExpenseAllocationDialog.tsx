@@ -39,7 +39,7 @@ export function ExpenseAllocationDialog({ expense, period, onClose }: ExpenseAll
     shares.map(({ id }) => id),
   )
   // Left out, it would leave its part of the money to the others without a word.
-  const isUnclear = kind === 'shared' && isWeighedByHand(rule) && !Object.values(typed).every(isShare)
+  const isUnclear = kind === 'shared' && (!meta || (isWeighedByHand(rule) && !Object.values(typed).every(isShare)))
   const preview = useMutation({
     mutationFn: (shown: typeof split) => branches.previewExpenseSplit({ amount: expense.amount, ...shown, ...period }),
     onError: (error) => toast.error(failureMessage(error)),
@@ -83,7 +83,7 @@ export function ExpenseAllocationDialog({ expense, period, onClose }: ExpenseAll
       </div>
       {kind === 'shared' && (
         <>
-          {isWeighedByHand(rule) && !meta && <FailureNote error={error} />}
+          {!meta && <FailureNote error={error} missing="الفروع" />}
           {isWeighedByHand(rule) && (
             <div className="branch-boxes">
               {shares.map(({ id, name }) => (

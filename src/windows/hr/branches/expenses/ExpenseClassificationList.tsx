@@ -23,7 +23,12 @@ export function ExpenseClassificationList({ period, enabled }: ExpenseClassifica
   return (
     <>
       <PanelCard title="تصنيف المصاريف (خاص بفرع / إدارة رئيسية / مشترك)">
-        <FailureNote error={list.error ?? assignments.error} />
+        {list.error ? (
+          <FailureNote error={list.error} missing="المصاريف" />
+        ) : (
+          <FailureNote error={assignments.error} missing="تصنيف المصاريف" />
+        )}
+        {list.isLoading && <p className="k-faint">جارٍ التحميل…</p>}
         {list.data?.rows.length === 0 && <p className="k-faint">لا مصاريف بهذه الفترة</p>}
         {rows.map(({ id, title, amount }) => (
           <div key={id} className="k-row">

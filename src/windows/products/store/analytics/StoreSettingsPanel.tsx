@@ -27,7 +27,7 @@ export function StoreSettingsPanel({ enabled }: { enabled: boolean }) {
     refreshes: ['storeSettings'],
     endsRefreshed: true,
   })
-  if (!stored) return <ReadState read={read} />
+  if (!stored) return <ReadState read={read} missing="إعدادات المتجر الإلكتروني" />
 
   const { about_text, returns_policy } = { ...stored, ...edited }
   const edit = (changed: Partial<Texts>) => setEdited((now) => ({ ...now, ...changed }))

@@ -6,6 +6,7 @@ import { CommandNotes } from '../../../../ui/dialogs/CommandNotes'
 import { useUnfinishedField } from '../../../../ui/dialogs/useUnfinishedField'
 import { CheckField } from '../../../../ui/fields/CheckField'
 import { LabeledField } from '../../../../ui/fields/LabeledField'
+import { NumberInput } from '../../../../ui/fields/NumberInput'
 import { SelectField } from '../../../../ui/fields/SelectField'
 import { TextField } from '../../../../ui/fields/TextField'
 import { PanelCard } from '../../../../ui/PanelCard'
@@ -69,12 +70,13 @@ export function MarginRuleEditor({ rule, onClose }: MarginRuleEditorProps) {
             value={form.minimum_margin_pct}
             onChange={(minimum_margin_pct) => edit({ minimum_margin_pct })}
           />
-          <RuleNumberField
-            label="مصاريف لكل قطعة (د.ع)"
-            min={0}
-            value={form.extra_cost}
-            onChange={(extra_cost) => edit({ extra_cost })}
-          />
+          <LabeledField label="مصاريف لكل قطعة (د.ع)">
+            <NumberInput
+              label="مصاريف لكل قطعة (د.ع)"
+              value={form.extra_cost}
+              onChange={(extra_cost) => edit({ extra_cost })}
+            />
+          </LabeledField>
           <LabeledField label="التقريب">
             <SelectField
               value={form.rounding_step}

@@ -31,7 +31,7 @@ export function PromotionsTab({ enabled }: { enabled: boolean }) {
   return (
     <PanelStack>
       <NewPromotion />
-      <ReadState read={read} />
+      <ReadState read={read} missing="العروض" />
       {promotions && promotions.length > 0 && (
         <LongList label="العروض" className="k-panel">
           {promotions.map((promotion) => (
