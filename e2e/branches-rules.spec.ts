@@ -47,7 +47,7 @@ test('an expense is shared by each rule without changing what the company has sp
   await tab('الفروع')
   await tab('المصاريف')
   await frame.getByLabel('من تاريخ').fill(addDays(businessDate(new Date()), -61))
-  await page.keyboard.press('Tab')
+  await frame.getByLabel('من تاريخ').blur()
 
   const whose = list.getByRole('button').first()
   await expect(whose).toHaveText('خاص بفرع')

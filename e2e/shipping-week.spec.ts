@@ -150,3 +150,27 @@ test('a week with a carrier: 300 parcels handed over, settled in part, three of 
   expect(inStock()).toBe(before + pieces - 1)
   expect(isLive(first)).toBe(false)
 })
+
+test('a parcel whose code meets a failing server is not left out', async ({ page, server }) => {
+  const center = '/api/v1/desktop/shipping-center'
+  const numbers = packedOrders(server, 3).map(({ id }) => String(id))
+  const { frame } = await openShipping(page)
+  await frame.getByRole('button', { name: 'تسليم وإسناد' }).click()
+  const handover = page.getByRole('dialog', { name: 'تسليم وإسناد الطلبات' })
+  server.next(`POST ${center}/lookup`, { before: 500, times: 2 })
+  for (const number of numbers) await scan(page, number)
+  await expect(handover.getByRole('alert')).toContainText(`${numbers[0]}، ${numbers[1]}`)
+  await expect(handover.getByRole('button', { name: 'إنشاء كشف المندوب' })).toBeDisabled()
+  await expect(handover.getByText('3 طلب')).toBeVisible()
+  await handover.getByRole('button', { name: 'إنشاء كشف المندوب' }).click()
+  await expect(handover).toBeHidden()
+
+  await frame.getByRole('region', { name: 'كشوف تسوية بانتظار الاعتماد' }).getByRole('button').first().click()
+  const pasted = packedOrders(server, 3).map(({ id }) => String(id))
+  server.next(`POST ${center}/manifests`, { before: 500 })
+  await paste(frame.getByLabel('رقم الطلب أو البوليصة'), pasted.join('\n'))
+  await expect(frame.getByText(`لم يُضف إلى الكشف: الطلبات ${pasted.join('، ')}`)).toBeVisible()
+  await frame.getByRole('button', { name: 'إعادة المحاولة' }).click()
+  await expect(page.getByText('أُضيف 3 طلب إلى الكشف')).toBeVisible()
+  await expect(frame.getByText('لم يُضف إلى الكشف')).toBeHidden()
+})

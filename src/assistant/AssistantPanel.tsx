@@ -9,6 +9,7 @@ import { WindowStore } from '../state/windows'
 import { useReturnFocus } from '../ui/dialogs/returnFocus'
 import { IconButton } from '../ui/IconButton'
 import { useEscape, useKeyLayer } from '../ui/keys/keyLayers'
+import { pressedOnce } from '../ui/keys/pressedOnce'
 import { useRead } from '../ui/lists/useRead'
 import { watchErrorToasts } from './alerts/errorNotes'
 import { assistantSettingsQuery } from './assistantSettings'
@@ -39,7 +40,7 @@ export function AssistantPanel() {
         aria-label="فتح مساعد كيستاف"
         title="مساعد كيستاف · Ctrl+Shift+A"
         aria-expanded={open}
-        onClick={toggleAssistant}
+        onClick={pressedOnce(toggleAssistant)}
       >
         <Bot className="i s" />
         <span>المساعد</span>

@@ -5,6 +5,7 @@ import { ShellPanelStore } from '../../state/shellPanels'
 import { toast } from '../../state/toasts'
 import { IconButton } from '../../ui/IconButton'
 import { isIdleEnter } from '../../ui/keys/keyLayers'
+import { pressedOnce } from '../../ui/keys/pressedOnce'
 import { arabicMessage } from '../arabicMessage'
 import { askAssistant, cancelAssistant } from '../engine/askAssistant'
 import { supplierInvoicePrompt } from '../engine/prompt'
@@ -127,7 +128,7 @@ export function AssistantComposer() {
             type="button"
             className="k-btn"
             aria-label="إيقاف إجابة المساعد"
-            onClick={() => void cancelAssistant()}
+            onClick={pressedOnce(() => void cancelAssistant())}
           >
             <Square className="i" />
           </button>

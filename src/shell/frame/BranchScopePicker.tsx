@@ -7,6 +7,7 @@ import { branchesMetaQuery } from '../../navigation/branchesMeta'
 import { useSwitchScope } from '../../navigation/useSwitchScope'
 import { SessionStore } from '../../state/session'
 import { Popover } from '../../ui/dialogs/Popover'
+import { pressedOnce } from '../../ui/keys/pressedOnce'
 import { itemByArrow, UP_AND_DOWN } from '../../ui/lists/arrowKeys'
 import { useRead } from '../../ui/lists/useRead'
 import { failureMessage } from '../../ui/writes/failures'
@@ -70,7 +71,7 @@ function ScopeButton({ meta }: { meta: BranchesMeta }) {
         aria-expanded={open}
         title={scope.can_switch ? 'تبديل نطاق العمل' : 'أنت مرتبط بفرع واحد'}
         disabled={!scope.can_switch}
-        onClick={() => setOpen(!open)}
+        onClick={pressedOnce(() => setOpen(!open))}
       >
         {scope.view_all ? <Layers className="i" /> : <Store className="i" />}
         <span className="k-cut">{label}</span>

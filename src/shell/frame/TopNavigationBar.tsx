@@ -7,6 +7,7 @@ import { ShellPanelStore } from '../../state/shellPanels'
 import type { WindowId } from '../../state/windows'
 import { Popover } from '../../ui/dialogs/Popover'
 import { IconButton } from '../../ui/IconButton'
+import { pressedOnce } from '../../ui/keys/pressedOnce'
 import { BrandMark } from '../BrandMark'
 import { LauncherMount } from '../launcher/LauncherMount'
 import { SettingsWindow } from '../settings/SettingsWindow'
@@ -37,7 +38,7 @@ export function TopNavigationBar() {
           label="المزيد"
           aria-haspopup="dialog"
           aria-expanded={panel === 'more'}
-          onClick={() => togglePanel('more')}
+          onClick={pressedOnce(() => togglePanel('more'))}
         >
           <LayoutGrid className="i" />
         </IconButton>
@@ -86,7 +87,7 @@ function NotificationBell() {
         ref={bell}
         label="الإشعارات"
         aria-expanded={open}
-        onClick={() => (open ? close() : ShellPanelStore.getState().togglePanel('notifications'))}
+        onClick={pressedOnce(() => (open ? close() : ShellPanelStore.getState().togglePanel('notifications')))}
       >
         <Bell className="i" />
         {unread > 0 && <span className="badge">{unread > 9 ? '9+' : unread}</span>}

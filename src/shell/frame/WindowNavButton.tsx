@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { WindowRegistry } from '../../navigation/windowRegistry'
 import { type WindowId, WindowStore } from '../../state/windows'
+import { pressedOnce } from '../../ui/keys/pressedOnce'
 import { registerWindowAnchor } from './windowAnchors'
 
 export function WindowNavButton({ id }: { id: WindowId }) {
@@ -21,7 +22,7 @@ export function WindowNavButton({ id }: { id: WindowId }) {
       data-accent={accent}
       aria-pressed={active}
       title={`${title} (Ctrl+${shortcut})`}
-      onClick={() => WindowStore.getState().toggle(id)}
+      onClick={pressedOnce(() => WindowStore.getState().toggle(id))}
     >
       <WindowIcon className="i" />
       <span>{navLabel}</span>

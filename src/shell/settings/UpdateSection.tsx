@@ -2,6 +2,7 @@ import { Download } from 'lucide-react'
 import { useState } from 'react'
 import type { UpdateCheckResult } from '../../../shared/channels'
 import { desktopBridge, isDesktop } from '../../api/bridge'
+import { pressedOnce } from '../../ui/keys/pressedOnce'
 import { SettingsNote, SettingsSection } from '../../ui/settingsBlocks'
 import { useHostAction } from './useHostAction'
 
@@ -57,7 +58,7 @@ export function UpdateSection() {
           </button>
         )}
         {ready && (
-          <button type="button" className="k-btn primary" disabled={busy} onClick={() => void install()}>
+          <button type="button" className="k-btn primary" disabled={busy} onClick={pressedOnce(() => void install())}>
             إغلاق آمن وتثبيت التحديث
           </button>
         )}

@@ -54,10 +54,12 @@ export const useJournal = (filters: FinanceFilters, enabled: boolean) =>
     }),
   })
 
+/** The figures of another period are none of the chosen one. */
 export const trialQuery = (date_from: string, date_to: string) =>
   queryOptions({
     queryKey: ['finance', 'trial', date_from, date_to],
     queryFn: () => finance.trial({ date_from, date_to }),
+    placeholderData: undefined,
   })
 
 export const useFinanceNotices = (enabled: boolean) =>

@@ -279,7 +279,7 @@ export function HrWindow() {
       {dialogs.includes('recruitment') && lookups && (
         <RecruitmentCentre lookups={lookups} onClose={closeDialog('recruitment')} onPerson={openPerson} />
       )}
-      {dialogs.includes('recruitment') && !lookups && lookupsRead.error && (
+      {dialogs.includes('recruitment') && !lookups && (
         <ReadDialog
           title="طلبات التوظيف واستمارات التقديم"
           text="جارٍ التحميل…"

@@ -42,7 +42,11 @@ export const shippingQueries = {
   returns: (state: ReturnState, search: string) =>
     queryOptions({ queryKey: ['shipping', 'returns', state, search], queryFn: () => shipping.returns(state, search) }),
   overdue: (days: number) =>
-    queryOptions({ queryKey: ['shipping', 'overdue', days], queryFn: () => shipping.overdue(days) }),
+    queryOptions({
+      queryKey: ['shipping', 'overdue', days],
+      queryFn: () => shipping.overdue(days),
+      placeholderData: undefined,
+    }),
 }
 
 type NewSettlement = {

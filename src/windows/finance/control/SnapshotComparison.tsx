@@ -1,5 +1,6 @@
 import { type ControlComparison, financialControl } from '../../../api/kestav/financialControl'
 import { DetailRow } from '../../../ui/DetailRow'
+import { DigitsField } from '../../../ui/fields/DigitsField'
 import { formatAmount } from '../../../ui/formatMoney'
 import { useRead } from '../../../ui/lists/useRead'
 import { Sentence } from '../../../ui/Sentence'
@@ -48,13 +49,12 @@ export function SnapshotComparison({ ends, onEnds, pair, onPair, online, canPrin
     else onPair({ start, end })
   }
   const field = (name: keyof SnapshotEnds, label: string) => (
-    <input
-      className="k-input num h-9 w-28"
-      inputMode="numeric"
+    <DigitsField
+      className="h-9 w-28"
       aria-label={label}
       placeholder={label}
       value={ends[name]}
-      onChange={(event) => onEnds({ ...ends, [name]: event.target.value })}
+      onChange={(number) => onEnds({ ...ends, [name]: number })}
     />
   )
   return (

@@ -6,6 +6,7 @@ import {
   customers,
   type StatementDates,
 } from '../../../api/kestav/customers'
+import { keepWithin } from '../../../api/queryClient'
 import { listPage } from '../../../ui/lists/listPage'
 import { useRead } from '../../../ui/lists/useRead'
 
@@ -59,12 +60,16 @@ export const transactionsQuery = (id: number, page: number, pageSize: number) =>
     queryFn: () => customers.transactions(id, page, pageSize),
     ...READ_ANEW,
   })
-export const accountHistoryQuery = (id: number, page: number, pageSize: number, dates: StatementDates) =>
-  queryOptions({
-    queryKey: ['customers', 'account-history', id, page, pageSize, dates.date_from ?? '', dates.date_to ?? ''],
+export function accountHistoryQuery(id: number, page: number, pageSize: number, dates: StatementDates) {
+  const place = ['customers', 'account-history', id, dates.date_from ?? '', dates.date_to ?? '']
+  return queryOptions({
+    queryKey: [...place, page, pageSize],
     queryFn: () => customers.accountHistory(id, page, pageSize, dates),
     ...READ_ANEW,
+    // The balances at both ends of another period are none of the chosen one.
+    ...keepWithin(...place),
   })
+}
 
 export const planKey = (customerId: number, planId: number) => ['customers', 'schedule', customerId, planId]
 export const planQuery = (customerId: number, planId: number) =>

@@ -124,7 +124,8 @@ function Expenses() {
       >
         <div className="k-toolbar">
           <p className="k-grow">
-            مجموع المصاريف المعروضة <b className="text-lg">{summary ? formatNumber(summary.filtered_total) : '—'}</b>{' '}
+            مجموع المصاريف المعروضة{' '}
+            <b className="text-lg">{list.data ? formatNumber(list.data.summary.filtered_total) : '—'}</b>{' '}
             <span className="k-faint text-xs">د.ع</span>
           </p>
           <button

@@ -8,7 +8,7 @@ import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
 import { DrawerRead } from '../DrawerRead'
 import { recordQuery } from '../queries'
-import type { RecordProps } from './FinanceRecordDetails'
+import type { RecordProps } from './recordProps'
 
 /** What moved a cash box, bank account or wallet. */
 export function AccountDetails({ id, active, onClose }: Pick<RecordProps, 'id' | 'active' | 'onClose'>) {

@@ -12,10 +12,10 @@ import { FinanceStatusChip } from '../FinanceStatusChip'
 import { printing } from '../printing'
 import { recordQuery } from '../queries'
 import { FinanceAttachments } from './FinanceAttachments'
-import type { RecordProps } from './FinanceRecordDetails'
 import { loanActions } from './loanActions'
 import { FINANCE_OPERATIONS } from './operationWords'
 import { PrintRecord, RecordAction } from './RecordAction'
+import type { RecordProps } from './recordProps'
 
 export function LoanDetails({ id, active, can, online, onClose, onShow, onOperation }: RecordProps) {
   const read = useRead({ ...recordQuery('loan', id, finance.loan), enabled: active })

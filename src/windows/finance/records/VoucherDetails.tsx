@@ -13,9 +13,9 @@ import { FinanceActionLabels, FinanceSourceLabels } from '../financeWords'
 import { printing } from '../printing'
 import { recordQuery } from '../queries'
 import { FinanceAttachments } from './FinanceAttachments'
-import type { RecordProps } from './FinanceRecordDetails'
 import { FINANCE_OPERATIONS } from './operationWords'
 import { PrintRecord, RecordAction } from './RecordAction'
+import type { RecordProps } from './recordProps'
 import { partyOf, voucherActions } from './voucherActions'
 
 export function VoucherDetails({ id, active, meta, can, online, onClose, ...props }: RecordProps) {

@@ -99,6 +99,7 @@ export function CashFlowTable({ from, to }: Period) {
   const read = useRead({
     queryKey: ['finance', 'flow', from, to],
     queryFn: () => finance.cashFlow({ date_from: from, date_to: to }),
+    placeholderData: undefined,
   })
   return (
     <ReportTable
@@ -123,6 +124,7 @@ export function OperationalTable({ kind, from, to }: Period & { kind: Operationa
   const read = useRead({
     queryKey: ['finance', 'operational-report', kind, from, to],
     queryFn: () => finance.operationalReport(kind, { date_from: from, date_to: to }),
+    placeholderData: undefined,
   })
   return (
     <>

@@ -159,7 +159,7 @@ const CashTransferActions = ({ transfer, disabled, onAct, onClose }: CashTransfe
   // Of this class: a press on a disabled button doesn't open the row either.
   <div className="act flex items-center gap-1 whitespace-nowrap">
     {transfer.can_approve && (
-      <button type="button" className="k-row-act" disabled={disabled} onClick={() => onAct('approve')}>
+      <button type="button" className="k-row-act" disabled={disabled} onClick={pressedOnce(() => onAct('approve'))}>
         اعتماد
       </button>
     )}

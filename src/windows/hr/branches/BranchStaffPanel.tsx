@@ -4,6 +4,7 @@ import { branches } from '../../../api/kestav/branches'
 import { BusyButton } from '../../../ui/BusyButton'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { IconButton } from '../../../ui/IconButton'
+import { pressedOnce } from '../../../ui/keys/pressedOnce'
 import { useRead } from '../../../ui/lists/useRead'
 import { PanelCard } from '../../../ui/PanelCard'
 import { FailureNote } from '../../../ui/writes/FailureNote'
@@ -81,7 +82,7 @@ export function BranchStaffPanel({ branchId, active, online }: BranchStaffPanelP
                 label={`إزالة ${name} من الفرع`}
                 size="small"
                 disabled={!online || unassign.isPending}
-                onClick={() => unassign.mutate({ personId: id, branchId })}
+                onClick={pressedOnce(() => unassign.mutate({ personId: id, branchId }))}
               >
                 <X className="i s" />
               </IconButton>

@@ -2,9 +2,11 @@ import { ClipboardList, ExternalLink, Pause, Play, Plus, RefreshCw } from 'lucid
 import type { AuditSession } from '../../../../shared/inventoryAudit'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { IconButton } from '../../../ui/IconButton'
+import { pressedOnce } from '../../../ui/keys/pressedOnce'
 import { StatusPill } from '../../../ui/StatusPill'
-import type { AuditView } from './AuditWorkspace'
 import { AUDIT_STATUS_LABELS, auditStatusTone } from './auditWords'
+
+export type AuditView = 'count' | 'history'
 
 type AuditHeaderProps = {
   session: AuditSession | undefined
@@ -55,7 +57,7 @@ export function AuditHeader(props: AuditHeaderProps) {
           className="k-btn"
           // Paused by somebody else, the session goes on with the count that is open here.
           disabled={(pauses === 'pause' ? held : locked) || !settled}
-          onClick={() => props.onPause(pauses)}
+          onClick={pressedOnce(() => props.onPause(pauses))}
         >
           {pauses === 'pause' ? <Pause className="i" /> : <Play className="i flip" />}
           {pauses === 'pause' ? 'إيقاف مؤقت' : 'استئناف الجرد'}

@@ -5,6 +5,7 @@ import { Overlay } from '../../../ui/dialogs/Overlay'
 import { useModalFocus } from '../../../ui/dialogs/useModalFocus'
 import { IconButton } from '../../../ui/IconButton'
 import { useKeyLayer } from '../../../ui/keys/keyLayers'
+import { useOwnPresses } from '../../../ui/keys/useOwnPresses'
 import { LEAVING, Presence, useLeaving } from '../../../ui/Presence'
 import './audit.css'
 
@@ -22,6 +23,7 @@ function OpenSheet({ title, onClose, children, footer }: SheetContent) {
   const sheet = useRef<HTMLDivElement>(null)
   const titleId = useId()
   const leaving = useLeaving(scrim)
+  const ownPresses = useOwnPresses()
   const keepInside = useModalFocus(sheet, { leaving })
   useKeyLayer('dialog', !leaving, (event) => {
     if (event.key === 'Escape') {
@@ -36,6 +38,7 @@ function OpenSheet({ title, onClose, children, footer }: SheetContent) {
         ref={scrim}
         dir="rtl"
         className={joinClasses('k-scrim audit-scrim', leaving && 'leaving')}
+        {...ownPresses}
         {...(leaving && LEAVING)}
       >
         <button

@@ -10,7 +10,7 @@ import { useStable } from '../../../ui/useStable'
 import { failureMessage } from '../../../ui/writes/failures'
 import { useCommand } from '../../../ui/writes/useCommand'
 import { AuditCameraScanner } from './AuditCameraScanner'
-import { AuditHeader } from './AuditHeader'
+import { AuditHeader, type AuditView } from './AuditHeader'
 import { AuditProblem } from './AuditProblem'
 import { AuditSheet } from './AuditSheet'
 import { AuditSyncPanel } from './AuditSyncPanel'
@@ -31,8 +31,6 @@ import { SiteLinkSheet } from './SiteLinkSheet'
 import { type AskedCommand, useAuditCommands, type WhenDone } from './useAuditCommands'
 import { type AuditCounting, useCounting } from './useCounting'
 import { useOfflineDownload } from './useOfflineDownload'
-
-export type AuditView = 'count' | 'history'
 
 type AuditWorkspaceProps = {
   serverUrl: string | null

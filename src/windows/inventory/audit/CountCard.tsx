@@ -2,6 +2,7 @@ import { Check } from 'lucide-react'
 import { type RefObject, use, useEffect, useRef } from 'react'
 import { MotionPreferenceStore } from '../../../state/motionPreference'
 import { isIdleEnter } from '../../../ui/keys/keyLayers'
+import { pressedOnce } from '../../../ui/keys/pressedOnce'
 import { prefersReducedMotion } from '../../../ui/reducedMotion'
 import { WindowShownContext } from '../../../ui/windowShown'
 import { formatAuditNumber } from './auditWords'
@@ -71,7 +72,7 @@ export function CountCard({ counting, locked }: CountCardProps) {
       )}
       <div className="flex flex-wrap gap-2">
         {saved ? (
-          <button type="button" className="k-btn k-grow" disabled={locked} onClick={counting.recount}>
+          <button type="button" className="k-btn k-grow" disabled={locked} onClick={pressedOnce(counting.recount)}>
             إعادة العد
           </button>
         ) : (

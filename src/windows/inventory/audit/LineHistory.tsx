@@ -1,6 +1,7 @@
 import type { AuditHistoryPage } from '../../../../shared/inventoryAudit'
 import { formatDateTime, formatNumber } from '../../../format'
 import { useTimeFormat } from '../../../state/timeFormat'
+import { pressedOnce } from '../../../ui/keys/pressedOnce'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import { AUDIT_ACTION_LABELS, labelOr } from './auditWords'
 import type { LineTab } from './lineTab'
@@ -36,7 +37,9 @@ export function LineHistory(props: LineTab & { page: number; onPage: (page: numb
             type="button"
             className="k-btn"
             disabled={cannotDecide}
-            onClick={() => onCommand({ action: 'exclude', line_id, version, excluded: !line.excluded, reason })}
+            onClick={pressedOnce(() =>
+              onCommand({ action: 'exclude', line_id, version, excluded: !line.excluded, reason }),
+            )}
           >
             {line.excluded ? 'إعادة الصنف للجرد' : 'استبعاد الصنف بسبب موثق'}
           </button>

@@ -22,13 +22,22 @@ import { useStable } from '../../../ui/useStable'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import { refreshByHand } from '../../../ui/writes/refreshByHand'
 import { useStockRights } from './queries'
-import type { StockOperationsViewProps } from './StockOperationsView'
 import { type StorageFormMode, StorageLocationForm, StorageTransferForm } from './StorageForms'
 import { type StoragePhaseAction, StorageTransferSheet } from './StorageTransferSheet'
 import { storageKey, useStorageBalances, useStorageMeta, useStorageTransfers } from './storageQueries'
 import { optionOrNone, STORAGE_KIND_LABELS, STORAGE_TRANSFER_STATES } from './storageWords'
 
-type BranchStorageViewProps = Omit<StockOperationsViewProps, 'initialTarget'>
+export type BranchStorageViewProps = {
+  /** The signed-in context; it belongs into every cache key. */
+  scope: string
+  /** Whether the products window is the active one. */
+  active: boolean
+  serverUrl: string | null
+  /** While busy, the products window keeps its tab. */
+  onBusyChange: (busy: boolean) => void
+  /** Asks for a product's stock activity. */
+  onActivity: (productId: number) => void
+}
 
 type StorageTab = 'stocks' | 'transfers' | 'locations'
 const TABS: { id: StorageTab; label: string }[] = [

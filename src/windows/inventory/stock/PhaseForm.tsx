@@ -11,7 +11,7 @@ import { NumberInput } from '../../../ui/fields/NumberInput'
 import { SelectField, type SelectOption } from '../../../ui/fields/SelectField'
 import { ShippingIcon } from '../../../ui/icon'
 import { StockOperationDialog } from './StockOperationDialog'
-import type { StockFormProps } from './StockOperationForm'
+import type { StockFormProps } from './stockFormProps'
 import { TRANSFER_PHASE_TEXTS } from './stockWords'
 import { useStockOperation } from './useStockOperation'
 

@@ -7,7 +7,7 @@ import { LabeledField } from '../../../ui/fields/LabeledField'
 import { NumberInput } from '../../../ui/fields/NumberInput'
 import { StockItemCard } from './StockItemCard'
 import { StockOperationDialog } from './StockOperationDialog'
-import type { StockFormProps } from './StockOperationForm'
+import type { StockFormProps } from './stockFormProps'
 import { useStockOperation } from './useStockOperation'
 
 /** When an option has to be ordered for one place, and up to how many. */

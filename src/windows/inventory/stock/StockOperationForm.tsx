@@ -1,20 +1,11 @@
-import type { StockOperationsMeta } from '../../../api/kestav/stockOperations'
-import type { StockCommandResult } from '../../../api/stockCommands'
 import type { StockOperationMode } from '../targets'
 import { PhaseForm } from './PhaseForm'
 import { RuleForm } from './RuleForm'
+import type { StockFormProps } from './stockFormProps'
 import { TransferForm } from './TransferForm'
 import type { TransferDraft } from './transferLines'
 import { WarehouseForm } from './WarehouseForm'
 import { ReversalForm, WriteoffForm } from './WriteoffForm'
-
-export type StockFormProps = {
-  meta: StockOperationsMeta
-  scope: string
-  active: boolean
-  onClose: () => void
-  onSaved: (receipt: StockCommandResult) => void
-}
 
 type StockOperationFormProps = StockFormProps & {
   mode: StockOperationMode

@@ -17,7 +17,7 @@ import { useStable } from '../../../ui/useStable'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import { refreshByHand } from '../../../ui/writes/refreshByHand'
 import type { StockDocumentTarget, StockOperationMode } from '../targets'
-import { BranchStorageView } from './BranchStorageView'
+import { BranchStorageView, type BranchStorageViewProps } from './BranchStorageView'
 import { stockKey, useStockMeta, useStockRights } from './queries'
 import { isLedgerReceipt, SavedStockRequests } from './SavedStockRequests'
 import { StockBalances } from './StockBalances'
@@ -28,18 +28,7 @@ import { StockOperationForm } from './StockOperationForm'
 import { LEDGER_LABELS, STOCK_DOCUMENT_STATES, STOCK_SECTION_LABELS, type StockSection } from './stockWords'
 import type { TransferDraft } from './transferLines'
 
-export type StockOperationsViewProps = {
-  /** The signed-in context; it belongs into every cache key. */
-  scope: string
-  /** Whether the products window is the active one. */
-  active: boolean
-  serverUrl: string | null
-  /** While busy, the products window keeps its tab. */
-  onBusyChange: (busy: boolean) => void
-  /** Asks for a product's stock activity. */
-  onActivity: (productId: number) => void
-  initialTarget: StockDocumentTarget | null
-}
+type StockOperationsViewProps = BranchStorageViewProps & { initialTarget: StockDocumentTarget | null }
 
 const SECTIONS = Object.entries(STOCK_SECTION_LABELS).map(([id, label]) => ({ id: id as StockSection, label }))
 const TRANSFER_STATES = (

@@ -6,7 +6,7 @@ import { SelectField } from '../../../ui/fields/SelectField'
 import { TextField } from '../../../ui/fields/TextField'
 import { Refusal } from '../../../ui/writes/failures'
 import { StockOperationDialog } from './StockOperationDialog'
-import type { StockFormProps } from './StockOperationForm'
+import type { StockFormProps } from './stockFormProps'
 import { useStockOperation } from './useStockOperation'
 
 const KINDS: { value: WarehouseRequest['warehouse_kind']; label: string }[] = [

@@ -15,7 +15,7 @@ import { failureMessage } from '../../../ui/writes/failures'
 import { stockKey } from './queries'
 import { StockItemCard } from './StockItemCard'
 import { StockOperationDialog } from './StockOperationDialog'
-import type { StockFormProps } from './StockOperationForm'
+import type { StockFormProps } from './stockFormProps'
 import { useStockOperation } from './useStockOperation'
 
 /** Pieces that are broken or gone leave the stock at what they cost. */

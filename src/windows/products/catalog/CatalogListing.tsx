@@ -4,6 +4,7 @@ import { BusyButton } from '../../../ui/BusyButton'
 import { CheckField } from '../../../ui/fields/CheckField'
 import { LabeledField } from '../../../ui/fields/LabeledField'
 import { NumberInput } from '../../../ui/fields/NumberInput'
+import { pressedOnce } from '../../../ui/keys/pressedOnce'
 import { PanelCard } from '../../../ui/PanelCard'
 import { useWrite } from '../../../ui/writes/useWrite'
 
@@ -34,7 +35,11 @@ export function CatalogListing({ entry: { id, listing } }: { entry: CatalogEntry
         </p>
         {!productId && (
           <>
-            <BusyButton className="k-btn" busy={publish.isPending} onClick={() => publish.mutate(!isPublished)}>
+            <BusyButton
+              className="k-btn"
+              busy={publish.isPending}
+              onClick={pressedOnce(() => publish.mutate(!isPublished))}
+            >
               {isPublished ? 'إيقاف النشر' : 'نشر بطلب التوفير'}
             </BusyButton>
             <div className="k-box my-3 grid gap-2.5">

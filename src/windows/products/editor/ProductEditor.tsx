@@ -12,6 +12,7 @@ import { IconButton } from '../../../ui/IconButton'
 import { OpenOutsideIcon } from '../../../ui/icon'
 import { useKeyLayer } from '../../../ui/keys/keyLayers'
 import { useFieldScanner } from '../../../ui/keys/useFieldScanner'
+import { useOwnPresses } from '../../../ui/keys/useOwnPresses'
 import { LEAVING, Presence, useLeaving } from '../../../ui/Presence'
 import { WindowShownContext } from '../../../ui/windowShown'
 import { failureMessage } from '../../../ui/writes/failures'
@@ -46,6 +47,7 @@ function ProductSheet(props: SheetInputs & { target: ProductEditorTarget }) {
   const body = useRef<HTMLDivElement>(null)
   const nameField = useRef<HTMLInputElement>(null)
   const leaving = useLeaving(sheet)
+  const ownPresses = useOwnPresses()
   const gone = useRef(false)
   useLayoutEffect(() => {
     gone.current = leaving
@@ -112,6 +114,7 @@ function ProductSheet(props: SheetInputs & { target: ProductEditorTarget }) {
       role="presentation"
       className={joinClasses('k-product-scrim', leaving && 'leaving')}
       {...(leaving && LEAVING)}
+      {...ownPresses}
       onMouseDown={(event) => {
         if (event.target !== event.currentTarget) return
         event.preventDefault()

@@ -1,4 +1,5 @@
 import { ImagePlus, X } from 'lucide-react'
+import type { ProductOption } from '../../../api/kestav/products'
 import { mediaUrl } from '../../../api/mediaUrl'
 import { formatNumber } from '../../../format'
 import { CheckField } from '../../../ui/fields/CheckField'
@@ -9,14 +10,23 @@ import { selectOnFocus } from '../../../ui/fields/selectOnFocus'
 import { IconButton } from '../../../ui/IconButton'
 import { FIGURE_FIELDS } from '../../../ui/keys/useFieldScanner'
 import { ProductFormField } from './ProductFormField'
-import type { ProductOptionsEditorProps } from './ProductOptionsEditor'
-import { PRODUCT_IMAGE_TYPES } from './productImages'
+import { type OptionPhotos, PRODUCT_IMAGE_TYPES } from './productImages'
 import type { OptionRow } from './productOptions'
 
-type ProductOptionRowProps = Pick<
-  ProductOptionsEditorProps,
-  'existing' | 'creating' | 'photos' | 'onPhoto' | 'serverUrl' | 'busy' | 'priceLocked'
-> & { row: OptionRow; onChange: (change: Partial<OptionRow>) => void; onRemove: () => void }
+export type ProductOptionRowProps = {
+  row: OptionRow
+  /** The options that the server holds. */
+  existing: readonly ProductOption[]
+  creating: boolean
+  photos: OptionPhotos
+  /** Null takes the picture away. */
+  onPhoto: (option: string, file: File | null) => void
+  serverUrl: string | null
+  busy: boolean
+  priceLocked: boolean
+  onChange: (change: Partial<OptionRow>) => void
+  onRemove: () => void
+}
 
 export function ProductOptionRow(props: ProductOptionRowProps) {
   const { row, existing, creating, photos, onPhoto, serverUrl, busy, priceLocked, onChange, onRemove } = props

@@ -1,12 +1,11 @@
 import { Plus, X } from 'lucide-react'
 import { type KeyboardEvent, useRef, useState } from 'react'
-import type { ProductOption } from '../../../api/kestav/products'
 import { formatNumber } from '../../../format'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { CheckField } from '../../../ui/fields/CheckField'
 import { IconButton } from '../../../ui/IconButton'
-import { ProductOptionRow } from './ProductOptionRow'
-import type { OptionPhotos } from './productImages'
+import { isIdleEnter } from '../../../ui/keys/keyLayers'
+import { ProductOptionRow, type ProductOptionRowProps } from './ProductOptionRow'
 import {
   addAttribute,
   addOption,
@@ -20,23 +19,14 @@ import {
   totalQuantity,
 } from './productOptions'
 
-export type ProductOptionsEditorProps = {
-  /** The options that the server holds. */
-  existing: readonly ProductOption[]
+type ProductOptionsEditorProps = Omit<ProductOptionRowProps, 'row' | 'onChange' | 'onRemove'> & {
   axes: readonly string[]
   /** Null: untouched. */
   value: ProductOptions | null
   onChange: (value: ProductOptions | null) => void
-  creating: boolean
   currentStock: number
   openingStock: number
   supported: boolean
-  photos: OptionPhotos
-  /** Null takes the picture away. */
-  onPhoto: (option: string, file: File | null) => void
-  serverUrl: string | null
-  busy: boolean
-  priceLocked: boolean
 }
 
 const PLACEHOLDERS: Partial<Record<string, string>> = { المقاس: 'مثلاً M أو 42', الحجم: 'مثلاً 50 مل' }
@@ -141,7 +131,8 @@ export const notYetAdded = (form: HTMLElement | null) =>
 const onEnter = (action: () => void) => (event: KeyboardEvent) => {
   if (event.key !== 'Enter' || event.ctrlKey || event.metaKey || event.nativeEvent.isComposing) return
   event.preventDefault()
-  action()
+  // A barcode is no size.
+  if (!isIdleEnter(event)) action()
 }
 
 function OptionAttributes({ axes, rows, busy, onChange }: OptionsPart) {

@@ -15,6 +15,7 @@ import { SelectField } from '../../../ui/fields/SelectField'
 import { selectIfUnchanged } from '../../../ui/fields/selectIfUnchanged'
 import { TextField } from '../../../ui/fields/TextField'
 import { IconButton } from '../../../ui/IconButton'
+import { pressedOnce } from '../../../ui/keys/pressedOnce'
 import { FIGURE_FIELDS, useFieldScanner } from '../../../ui/keys/useFieldScanner'
 import { useRead } from '../../../ui/lists/useRead'
 import { Money } from '../../../ui/Money'
@@ -310,7 +311,7 @@ const SaleLines = ({ lines, onChange, onRemove }: SaleLinesProps) => (
                 <Money amount={qty * price} />
               </td>
               <td className="act">
-                <IconButton label={`حذف ${product.name}`} size="small" onClick={() => onRemove(line)}>
+                <IconButton label={`حذف ${product.name}`} size="small" onClick={pressedOnce(() => onRemove(line))}>
                   <Trash2 className="i s" />
                 </IconButton>
               </td>

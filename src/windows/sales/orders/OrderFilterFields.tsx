@@ -25,16 +25,23 @@ export function OrderFilterFields({ field, lookups: { data: lookups, error } }: 
       <LabeledField label="المحافظة">
         <SelectField
           {...field('city')}
+          disabled={!lookups}
           placeholder="كل المحافظات"
           options={(lookups?.cities ?? []).map((city) => ({ value: city, label: city }))}
         />
       </LabeledField>
       <LabeledField label="شركة النقل">
-        <SelectField {...field('shipping')} placeholder="الكل" options={byName(lookups?.shipping_companies)} />
+        <SelectField
+          {...field('shipping')}
+          disabled={!lookups}
+          placeholder="الكل"
+          options={byName(lookups?.shipping_companies)}
+        />
       </LabeledField>
       <LabeledField label="المندوب" wide>
         <SelectField
           {...field('agent')}
+          disabled={!lookups}
           placeholder="الكل"
           options={[{ value: 'none', label: 'بدون مندوب' }, ...byName(lookups?.delivery_agents)]}
         />

@@ -7,6 +7,7 @@ import { FormModal } from '../../../ui/dialogs/FormModal'
 import { LabeledField } from '../../../ui/fields/LabeledField'
 import { NumberInput } from '../../../ui/fields/NumberInput'
 import { formatMoney } from '../../../ui/formatMoney'
+import { pressedOnce } from '../../../ui/keys/pressedOnce'
 import { FIGURE_FIELDS } from '../../../ui/keys/useFieldScanner'
 import { useSubmitKey } from '../../../ui/keys/useSubmitKey'
 import { Money } from '../../../ui/Money'
@@ -99,7 +100,7 @@ export function OrderQuickEditDialog({ details, onClose }: { details: OrderDetai
             <button ref={takeFocus} type="button" className="k-btn form" onClick={() => setLeaving(false)}>
               متابعة التعديل
             </button>
-            <button type="button" className="k-btn form danger" onClick={onClose}>
+            <button type="button" className="k-btn form danger" onClick={pressedOnce(onClose)}>
               ترك التعديلات
             </button>
           </>

@@ -7,6 +7,7 @@ import { SelectField } from '../../../ui/fields/SelectField'
 import { selectIfUnchanged } from '../../../ui/fields/selectIfUnchanged'
 import { selectOnFocus } from '../../../ui/fields/selectOnFocus'
 import { IconButton } from '../../../ui/IconButton'
+import { pressedOnce } from '../../../ui/keys/pressedOnce'
 import { FIGURE_FIELDS, useFieldScanner } from '../../../ui/keys/useFieldScanner'
 import { Money } from '../../../ui/Money'
 import { useStable } from '../../../ui/useStable'
@@ -154,7 +155,7 @@ export function QuickEditProducts(props: QuickEditProductsProps) {
                       label={`حذف ${line.name}`}
                       tone="danger"
                       size="small"
-                      onClick={() => onChange((lines) => lines.filter(({ key }) => key !== line.key))}
+                      onClick={pressedOnce(() => onChange((lines) => lines.filter(({ key }) => key !== line.key)))}
                     >
                       <Trash2 className="i s" />
                     </IconButton>

@@ -94,6 +94,7 @@ export function NewCustomerForm({ bootstrap, locked, onAdded, onClose }: NewCust
         <LabeledField label="المحافظة" required>
           <SelectField
             placeholder="اختر المحافظة"
+            disabled={!bootstrap}
             value={form.city}
             options={(bootstrap?.provinces ?? []).map((province) => ({ value: province, label: province }))}
             onChange={(city) => change({ city })}

@@ -65,7 +65,7 @@ export const PosProductGrid = memo(function PosProductGrid(props: PosProductGrid
         </div>
       )}
       <ul className="min-h-0 flex-1 overflow-auto [scrollbar-gutter:stable]" aria-busy={loading}>
-        {!products && loading && PLACEHOLDERS.map((place) => <Placeholder key={place} />)}
+        {!products && loading && !error && PLACEHOLDERS.map((place) => <Placeholder key={place} />)}
         {!products && error && <FailedState message={error} />}
         {products && rows.length === 0 && <EmptyState title="لا توجد منتجات مطابقة" />}
         {rows.map((product) => (

@@ -10,6 +10,7 @@ import {
 import { joinClasses } from '../../../ui/classes'
 import { NumberInput } from '../../../ui/fields/NumberInput'
 import { IconButton } from '../../../ui/IconButton'
+import { pressedOnce } from '../../../ui/keys/pressedOnce'
 import { FIGURE_FIELDS } from '../../../ui/keys/useFieldScanner'
 import { TableCheckbox } from '../../../ui/lists/TableCheckbox'
 import { useRowWindow } from '../../../ui/lists/useRowWindow'
@@ -185,7 +186,7 @@ const GridRow = memo(function GridRow(props: GridRowProps) {
             label={`إزالة ${id} من الكشف`}
             size="small"
             tabIndex={isCursor ? 0 : -1}
-            onClick={() => actions.onRemove(id)}
+            onClick={pressedOnce(() => actions.onRemove(id))}
           >
             <X className="i s" />
           </IconButton>
@@ -241,7 +242,7 @@ const ClassChoice = ({ id, name, onChoose }: ClassChoiceProps) => (
         {...{ role: 'radio', 'aria-checked': key === name }}
         data-tone={SHIPMENT_CLASSES[key].tone}
         title={shipmentClassTooltip(key)}
-        onClick={() => onChoose(id, key)}
+        onClick={pressedOnce(() => onChoose(id, key))}
       >
         {key}
       </button>

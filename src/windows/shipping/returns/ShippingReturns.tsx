@@ -5,6 +5,7 @@ import { formatDateTime } from '../../../format'
 import { ConnectionStore } from '../../../state/connection'
 import { SearchField } from '../../../ui/fields/SearchField'
 import { typeCode } from '../../../ui/fields/typeCode'
+import { pressedOnce } from '../../../ui/keys/pressedOnce'
 import { useBarcodeScanner } from '../../../ui/keys/useBarcodeScanner'
 import type { TableColumn } from '../../../ui/lists/tableColumn'
 import { useRead } from '../../../ui/lists/useRead'
@@ -55,7 +56,12 @@ export function ShippingReturns({ active, canManage, takesScans }: ShippingRetur
     if (!canManage) return undefined
     return ({ id, state }: ShippingReturn) =>
       state === 'awaiting' ? (
-        <button type="button" className="k-row-act" disabled={!online || isReceiving} onClick={() => receiveRow(id)}>
+        <button
+          type="button"
+          className="k-row-act"
+          disabled={!online || isReceiving}
+          onClick={pressedOnce(() => receiveRow(id))}
+        >
           استلام
         </button>
       ) : state === 'received' ? (

@@ -8,6 +8,7 @@ import { useLeaveQuestion } from '../../../../ui/dialogs/useLeaveQuestion'
 import { NumberInput } from '../../../../ui/fields/NumberInput'
 import { SelectField } from '../../../../ui/fields/SelectField'
 import { IconButton } from '../../../../ui/IconButton'
+import { pressedOnce } from '../../../../ui/keys/pressedOnce'
 import { useRead } from '../../../../ui/lists/useRead'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { Sentence } from '../../../../ui/Sentence'
@@ -100,7 +101,7 @@ export function DistributionSessionBuilder({ active, online, onClose, onSaved }:
 }
 
 const AddButton = ({ disabled, onClick }: { disabled: boolean; onClick: () => void }) => (
-  <button type="button" className="k-btn" disabled={disabled} onClick={onClick}>
+  <button type="button" className="k-btn" disabled={disabled} onClick={pressedOnce(onClick)}>
     إضافة
   </button>
 )

@@ -4,6 +4,7 @@ import { formatNumber } from '../../../../format'
 import { toast } from '../../../../state/toasts'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { ConfirmDialog } from '../../../../ui/dialogs/ConfirmDialog'
+import { pressedOnce } from '../../../../ui/keys/pressedOnce'
 import { useRead } from '../../../../ui/lists/useRead'
 import { Money } from '../../../../ui/Money'
 import { PanelCard } from '../../../../ui/PanelCard'
@@ -93,7 +94,7 @@ export function DistributionSessionDetails({ id, active, online }: DistributionS
                 className="k-btn primary"
                 busy={act.isPending && act.variables === 'approve'}
                 disabled={disabled || !preview.can_execute}
-                onClick={() => act.mutate('approve')}
+                onClick={pressedOnce(() => act.mutate('approve'))}
               >
                 اعتماد
               </BusyButton>

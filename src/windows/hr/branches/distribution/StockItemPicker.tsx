@@ -5,6 +5,7 @@ import { branchesMetaQuery } from '../../../../navigation/branchesMeta'
 import { NumberInput } from '../../../../ui/fields/NumberInput'
 import { SearchField } from '../../../../ui/fields/SearchField'
 import { SelectField } from '../../../../ui/fields/SelectField'
+import { pressedOnce } from '../../../../ui/keys/pressedOnce'
 import { useRead } from '../../../../ui/lists/useRead'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { FailureNote } from '../../../../ui/writes/FailureNote'
@@ -70,8 +71,8 @@ export function StockItemPicker({ active, onAdd }: StockItemPickerProps) {
                 type="button"
                 className="k-btn"
                 disabled={to === null || quantity === 0}
-                onClick={() =>
-                  to !== null &&
+                onClick={pressedOnce(() => {
+                  if (to === null) return
                   onAdd({
                     type: 'stock',
                     product_id,
@@ -80,7 +81,7 @@ export function StockItemPicker({ active, onAdd }: StockItemPickerProps) {
                     from_branch_id: fromId,
                     to_branch_id: to,
                   })
-                }
+                })}
               >
                 إضافة
               </button>

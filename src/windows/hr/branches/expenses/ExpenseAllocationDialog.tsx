@@ -3,7 +3,6 @@ import { useState } from 'react'
 import { branches, type ExpenseSplitRule } from '../../../../api/kestav/branches'
 import type { ExpenseRecord } from '../../../../api/kestav/expenses'
 import { branchesMetaQuery } from '../../../../navigation/branchesMeta'
-import { toast } from '../../../../state/toasts'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { forgetScans } from '../../../../ui/fields/forgetScans'
 import { LabeledField } from '../../../../ui/fields/LabeledField'
@@ -11,7 +10,6 @@ import { SelectField } from '../../../../ui/fields/SelectField'
 import { useRead } from '../../../../ui/lists/useRead'
 import { Money } from '../../../../ui/Money'
 import { FailureNote } from '../../../../ui/writes/FailureNote'
-import { failureMessage } from '../../../../ui/writes/failures'
 import { useWrite } from '../../../../ui/writes/useWrite'
 import { AllocationMethodLabels, choicesOf, type ExpenseScope, ExpenseScopeLabels } from '../branchWords'
 import { intoView } from '../intoView'
@@ -42,7 +40,6 @@ export function ExpenseAllocationDialog({ expense, period, onClose }: ExpenseAll
   const isUnclear = kind === 'shared' && (!meta || (isWeighedByHand(rule) && !Object.values(typed).every(isShare)))
   const preview = useMutation({
     mutationFn: (shown: typeof split) => branches.previewExpenseSplit({ amount: expense.amount, ...shown, ...period }),
-    onError: (error) => toast.error(failureMessage(error)),
   })
   const save = useWrite({
     send: () => {
@@ -109,6 +106,7 @@ export function ExpenseAllocationDialog({ expense, period, onClose }: ExpenseAll
           >
             معاينة التوزيع
           </BusyButton>
+          <FailureNote error={preview.error} />
           {preview.data && (
             <div className="k-box">
               {JSON.stringify(preview.variables) !== JSON.stringify(split) && (

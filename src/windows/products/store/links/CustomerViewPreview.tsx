@@ -23,17 +23,14 @@ const SECTIONS: readonly { title: string; itemsOf: (view: RecommendationPreview)
 export function CustomerViewPreview() {
   const [product, setProduct] = useState<PickedProduct | null>(null)
   const read = useRead(customerViewQuery(product?.id))
-  const { data: view, isPlaceholderData } = read
+  const view = read.data
   return (
     <PanelStack>
       <PanelCard title="معاينة صفحة المنتج كما يراها الزبون">
         <ProductPicker label="المنتج" value={product} onPick={setProduct} className="min-h-9 max-w-2xl" />
         {product && <ReadState read={read} />}
         {product && view && (
-          <div
-            className="grid gap-x-8 gap-y-4 py-3 transition-opacity aria-busy:opacity-60 lg:grid-cols-2"
-            aria-busy={isPlaceholderData}
-          >
+          <div className="grid gap-x-8 gap-y-4 py-3 lg:grid-cols-2">
             {SECTIONS.map(({ title, itemsOf }) => (
               <PreviewSection key={title} title={title} items={itemsOf(view)} names={view.names} />
             ))}

@@ -3,6 +3,7 @@ import { type ProductRelation, type RelationRequest, recommendations } from '../
 import { BusyButton } from '../../../../ui/BusyButton'
 import { CheckField } from '../../../../ui/fields/CheckField'
 import { SelectField } from '../../../../ui/fields/SelectField'
+import { pressedOnce } from '../../../../ui/keys/pressedOnce'
 import { useRead } from '../../../../ui/lists/useRead'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { newestOf } from '../../../../ui/writes/overNewest'
@@ -159,7 +160,7 @@ const RelationList = memo(function RelationList(list: RelationListProps) {
               type="button"
               className="k-btn sm min-w-24"
               disabled={list.verifying}
-              onClick={() => list.onVerify(relation)}
+              onClick={pressedOnce(() => list.onVerify(relation))}
             >
               {relation.verified ? 'إلغاء التأكيد' : 'تأكيد'}
             </button>
@@ -168,7 +169,7 @@ const RelationList = memo(function RelationList(list: RelationListProps) {
               className="k-btn sm danger-quiet"
               aria-label={`حذف علاقة ${relation.target_name}`}
               disabled={list.removing}
-              onClick={() => list.onRemove(relation)}
+              onClick={pressedOnce(() => list.onRemove(relation))}
             >
               حذف
             </button>

@@ -5,6 +5,7 @@ export const relationsQuery = (productId: number | undefined) =>
   queryOptions({
     queryKey: ['productLinks', 'relations', productId ?? 0],
     queryFn: async () => (await recommendations.relations(productId)).rows,
+    placeholderData: undefined,
   })
 
 export const bundlesQuery = queryOptions({
@@ -16,4 +17,5 @@ export const customerViewQuery = (productId: number | undefined) =>
   queryOptions({
     queryKey: ['productLinks', 'preview', productId ?? 0],
     queryFn: productId === undefined ? skipToken : () => recommendations.preview(productId),
+    placeholderData: undefined,
   })
