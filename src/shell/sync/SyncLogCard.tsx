@@ -6,6 +6,7 @@ import { ConnectionStore } from '../../state/connection'
 import { OfflineStatusStore } from '../../state/offlineStatus'
 import { toast } from '../../state/toasts'
 import { formatMoney } from '../../ui/formatMoney'
+import { pressedOnce } from '../../ui/keys/pressedOnce'
 import { Sentence } from '../../ui/Sentence'
 import { SettingsNote, SettingsSection } from '../../ui/settingsBlocks'
 import type { useDiscardRefused, useSynchronize } from '../settings/offlineWrites'
@@ -83,7 +84,7 @@ function SyncLogEntry({ operation, synchronize, discard }: SyncLogProps & { oper
             type="button"
             className="k-btn sm danger-quiet"
             disabled={discard.isPending || syncing}
-            onClick={() => discard.mutate(id)}
+            onClick={pressedOnce(() => discard.mutate(id))}
           >
             إلغاء الطلب المرفوض
           </button>

@@ -17,7 +17,7 @@ export const PurchaseStatusChips: Record<PurchaseRow['tab'], { label: string; to
 }
 
 /** As the server stores them; any other word is shown as it comes. */
-export const PurchaseModeLabels = { cash: 'نقدي', credit: 'آجل', mixed: 'مختلط' }
+export const PurchaseModeLabels = { cash: 'نقدي', credit: 'آجل', bank: 'بنك', mixed: 'مختلط' }
 
 export const PaymentModeHints = {
   cash: 'يُسجَّل الدفع كاملاً من صندوق الفرع',

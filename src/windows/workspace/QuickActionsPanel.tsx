@@ -7,6 +7,7 @@ import type { QuickAction } from '../../navigation/workspacePreferences'
 import { WorkspaceStore } from '../../navigation/workspaceStore'
 import { ConnectionStore } from '../../state/connection'
 import { toast } from '../../state/toasts'
+import { pressedOnce } from '../../ui/keys/pressedOnce'
 import { findPinSuggestion } from './pinSuggestion'
 import { WorkspacePanel } from './WorkspacePanel'
 import { WorkspaceEmpty } from './WorkspaceStates'
@@ -74,13 +75,13 @@ function PinOffer({ identity }: { identity: string }) {
   return (
     <div className="home-offer" role="status">
       <p>تستخدم {WindowRegistry[window].navLabel} كثيراً؛ تثبيت اختصار؟</p>
-      <button type="button" className="k-link" onClick={pin}>
+      <button type="button" className="k-link" onClick={pressedOnce(pin)}>
         تثبيت
       </button>
-      <button type="button" className="k-link" onClick={() => setDeferred([...deferred, keyOf(window)])}>
+      <button type="button" className="k-link" onClick={pressedOnce(() => setDeferred([...deferred, keyOf(window)]))}>
         لاحقاً
       </button>
-      <button type="button" className="k-link" onClick={() => WorkspaceStore.getState().dismiss(window)}>
+      <button type="button" className="k-link" onClick={pressedOnce(() => WorkspaceStore.getState().dismiss(window))}>
         عدم الاقتراح مجدداً
       </button>
     </div>

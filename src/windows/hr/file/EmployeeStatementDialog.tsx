@@ -125,51 +125,61 @@ const Figure = ({ label, amount }: { label: string; amount: number }) => (
 
 type StatementTableProps = { rows: EmployeeStatement['rows']; onDocument: (document: StatementDocument) => void }
 
-const StatementTable = ({ rows, onDocument }: StatementTableProps) => (
-  <div className="full k-panel overflow-x-auto">
-    <table className="k-table compact" style={{ minWidth: 800 }} aria-label="كشف مستحقات الموظف">
-      <thead>
-        <tr>
-          <th style={{ width: 125 }}>التاريخ</th>
-          <th style={{ width: '19%' }}>العملية</th>
-          {['المستحق', 'المدفوع', 'التسويات', 'الرصيد', 'المستند'].map((header) => (
-            <th key={header}>{header}</th>
-          ))}
-        </tr>
-      </thead>
-      <tbody>
-        {rows.map((row) => (
-          <tr key={row.key}>
-            <td className="when">
-              <span className="k-ltr">{formatHrTime(row.date)}</span>
-            </td>
-            <td>
-              <Sentence text={row.label} />
-            </td>
-            {[row.due, row.paid, row.adjustment, row.balance].map((amount, index) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: four columns that stay in their places
-              <td key={index}>
-                <Money amount={amount} />
-              </td>
-            ))}
-            <td>
-              <button type="button" className="k-link" onClick={() => onDocument(row.document)}>
-                <span className="k-ltr">{row.document.number}</span>
-              </button>
-            </td>
-          </tr>
-        ))}
-        {rows.length === 0 && (
+const amountsOf = ({ due, paid, adjustment, balance }: EmployeeStatement['rows'][number]) => [
+  due,
+  paid,
+  adjustment,
+  balance,
+]
+
+function StatementTable({ rows, onDocument }: StatementTableProps) {
+  const billions = rows.some((row) => amountsOf(row).some((amount) => Math.abs(amount) >= 1e9))
+  return (
+    <div className="full k-panel overflow-x-auto">
+      <table className="k-table compact" style={{ minWidth: 800 }} aria-label="كشف مستحقات الموظف">
+        <thead>
           <tr>
-            <td colSpan={7} className="mid">
-              لا توجد قيود مالية بهذه الفترة
-            </td>
+            <th style={{ width: 125 }}>التاريخ</th>
+            <th style={{ width: '19%' }}>العملية</th>
+            {['المستحق', 'المدفوع', 'التسويات', 'الرصيد', 'المستند'].map((header) => (
+              <th key={header}>{header}</th>
+            ))}
           </tr>
-        )}
-      </tbody>
-    </table>
-  </div>
-)
+        </thead>
+        <tbody>
+          {rows.map((row) => (
+            <tr key={row.key}>
+              <td className="when">
+                <span className="k-ltr">{formatHrTime(row.date)}</span>
+              </td>
+              <td>
+                <Sentence text={row.label} />
+              </td>
+              {amountsOf(row).map((amount, index) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: four columns that stay in their places
+                <td key={index}>
+                  <Money amount={amount} className={billions ? 'text-2xs [&>small]:hidden' : undefined} />
+                </td>
+              ))}
+              <td>
+                <button type="button" className="k-link" onClick={() => onDocument(row.document)}>
+                  <span className="k-ltr">{row.document.number}</span>
+                </button>
+              </td>
+            </tr>
+          ))}
+          {rows.length === 0 && (
+            <tr>
+              <td colSpan={7} className="mid">
+                لا توجد قيود مالية بهذه الفترة
+              </td>
+            </tr>
+          )}
+        </tbody>
+      </table>
+    </div>
+  )
+}
 
 const DocumentView = ({ document, onClose }: { document: StatementDocument; onClose: () => void }) => (
   <FormModal title="المستند المحاسبي" icon={ScrollText} busy={false} firstFocus="close" onClose={onClose}>

@@ -12,12 +12,22 @@ import { formatWorkMinutes } from '../hrTime'
 import { type HrRights, HrTabs, hrLabel } from '../hrWords'
 
 /** A row of the table: whoever has no record of the day is known by himself. */
-type Listed = { id: string; record: HrWorkspaceRow }
+type Listed = {
+  id: string
+  record: HrWorkspaceRow
+  /** There are billions on the page: all of its amounts are written smaller. */
+  billions: boolean
+}
 
-export const listedRecords = ({ rows, ...page }: HrWorkspacePage) => ({
-  ...page,
-  rows: rows.map((record): Listed => ({ id: record.id ? String(record.id) : `p${record.person_id}`, record })),
-})
+export function listedRecords({ rows, ...page }: HrWorkspacePage) {
+  const billions = rows.some(({ gross = 0, amount = 0 }) => Math.max(gross, amount) >= 1e9)
+  const listed = (record: HrWorkspaceRow): Listed => ({
+    id: record.id ? String(record.id) : `p${record.person_id}`,
+    record,
+    billions,
+  })
+  return { ...page, rows: rows.map(listed) }
+}
 
 const choosesAccount = ({ fields }: HrActionDescriptor) => fields.some(({ name }) => name === 'treasury_account_id')
 
@@ -112,7 +122,12 @@ const STATE: Column = {
 }
 
 const money = (id: 'gross' | 'deductions' | 'net' | 'paid' | 'remaining' | 'amount' | 'repaid', header: string) =>
-  ({ id, header, width: '11%', cell: ({ record }) => <Money amount={record[id] ?? 0} /> }) satisfies Column
+  ({
+    id,
+    header,
+    width: 'max(104px, 11cqi)',
+    cell: ({ record, billions }) => <Money amount={record[id] ?? 0} className={billions ? 'text-2xs' : undefined} />,
+  }) satisfies Column
 
 const COLUMNS: Record<HrWorkspaceTab, Column[]> = {
   attendance: [

@@ -11,6 +11,7 @@ import { LabeledField } from '../../../ui/fields/LabeledField'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { TextAreaField, TextField } from '../../../ui/fields/TextField'
 import { IconButton } from '../../../ui/IconButton'
+import { pressedOnce } from '../../../ui/keys/pressedOnce'
 import { overNewest } from '../../../ui/writes/overNewest'
 import { useHrCommand } from '../actions/useHrCommand'
 import { FormFieldTypeLabels, wordOptions } from '../hrWords'
@@ -158,7 +159,7 @@ function FieldEditor({ field, position, count, onChange, onMove, onRemove }: Fie
           size="small"
           tone="danger"
           disabled={count === 1}
-          onClick={onRemove}
+          onClick={pressedOnce(onRemove)}
         >
           <Trash2 className="i s" />
         </IconButton>

@@ -3,10 +3,11 @@ import type { ReportPagination } from '../../../api/kestav/reports'
 import { DataTable } from '../../../ui/lists/DataTable'
 import { Pager } from '../../../ui/lists/Pager'
 import type { TableColumn } from '../../../ui/lists/tableColumn'
+import { isLong } from './SummaryCards'
 
 export type ReportColumn<Row> = TableColumn<Row>
 
-type ReportTableProps<Row> = {
+type ReportTableProps<Row extends object> = {
   label: string
   /** Keep the same list between renders, or every row is redrawn. */
   columns: readonly ReportColumn<Row>[]
@@ -17,7 +18,7 @@ type ReportTableProps<Row> = {
 }
 
 /** The rows of a report, with the way to its other pages where it has any. */
-export function ReportTable<Row>({ label, columns, rows, rowKey, pagination, onPage }: ReportTableProps<Row>) {
+export function ReportTable<Row extends object>({ label, columns, rows, rowKey, pagination, onPage }: ReportTableProps<Row>) {
   // A report may name the same customer or product twice, so the place in the list belongs to a row's name.
   // biome-ignore lint/correctness/useExhaustiveDependencies: what names a row doesn't change with a render
   const keyed = useMemo(() => rows.map((row, index) => ({ id: `${rowKey(row) ?? ''}-${index}`, row })), [rows])
@@ -25,8 +26,9 @@ export function ReportTable<Row>({ label, columns, rows, rowKey, pagination, onP
     () => columns.map(({ cell, ...column }) => ({ ...column, cell: ({ row }: { row: Row }) => cell(row) })),
     [columns],
   )
+  const billions = rows.some((row) => Object.values(row).some((value) => isLong(Number(value))))
   return (
-    <div className="report-table">
+    <div className={billions ? 'report-table long' : 'report-table'}>
       <DataTable
         label={label}
         columns={cells}
