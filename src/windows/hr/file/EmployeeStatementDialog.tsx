@@ -140,7 +140,7 @@ function StatementTable({ rows, onDocument }: StatementTableProps) {
         <thead>
           <tr>
             <th style={{ width: 125 }}>التاريخ</th>
-            <th style={{ width: '19%' }}>العملية</th>
+            <th style={{ width: billions ? '17%' : '19%' }}>العملية</th>
             {['المستحق', 'المدفوع', 'التسويات', 'الرصيد', 'المستند'].map((header) => (
               <th key={header}>{header}</th>
             ))}

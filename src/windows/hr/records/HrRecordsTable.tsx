@@ -15,7 +15,7 @@ import { type HrRights, HrTabs, hrLabel } from '../hrWords'
 type Listed = {
   id: string
   record: HrWorkspaceRow
-  /** There are billions on the page: all of its amounts are written smaller. */
+  /** There are billions on the page: in narrow columns all of its amounts are written smaller. */
   billions: boolean
 }
 
@@ -121,13 +121,21 @@ const STATE: Column = {
   cell: ({ record }) => <HrStatusPill state={record.state || record.status || 'pending'} />,
 }
 
-const money = (id: 'gross' | 'deductions' | 'net' | 'paid' | 'remaining' | 'amount' | 'repaid', header: string) =>
+type Amount = 'gross' | 'deductions' | 'net' | 'paid' | 'remaining' | 'amount' | 'repaid'
+
+/** `share`: of the table's width, in percent. */
+const money = (id: Amount, header: string, share = 14) =>
   ({
     id,
     header,
-    width: 'max(104px, 11cqi)',
-    cell: ({ record, billions }) => <Money amount={record[id] ?? 0} className={billions ? 'text-2xs' : undefined} />,
+    width: `max(104px, ${share}cqi)`,
+    cell: ({ record, billions }) => (
+      <Money amount={record[id] ?? 0} className={billions ? '@max-[1300px]:text-2xs' : undefined} />
+    ),
   }) satisfies Column
+
+/** What the amounts beside it tell as well: a narrow table does without. */
+const derived = (...column: Parameters<typeof money>): Column => ({ ...money(...column), minTableWidth: 850 })
 
 const COLUMNS: Record<HrWorkspaceTab, Column[]> = {
   attendance: [
@@ -137,23 +145,28 @@ const COLUMNS: Record<HrWorkspaceTab, Column[]> = {
     { id: 'late', header: 'التأخير', cell: ({ record }) => `${record.late_minutes ?? 0} د` },
   ],
   payroll: [
-    money('gross', 'الإجمالي'),
-    money('deductions', 'الاستقطاعات'),
-    money('net', 'الصافي'),
-    money('paid', 'المصروف'),
-    money('remaining', 'المتبقي'),
+    derived('gross', 'الإجمالي', 11),
+    money('deductions', 'الاستقطاعات', 11),
+    money('net', 'الصافي', 11),
+    derived('paid', 'المصروف', 11),
+    money('remaining', 'المتبقي', 11),
   ],
   advances: [
     money('amount', 'السلفة'),
-    money('repaid', 'المسدد'),
+    derived('repaid', 'المسدد'),
     money('remaining', 'المتبقي'),
-    { id: 'instalments', header: 'الأقساط', cell: ({ record }) => record.instalments },
+    { id: 'instalments', header: 'الأقساط', align: 'center', cell: ({ record }) => record.instalments },
   ],
   commissions: [
     money('amount', 'العمولة'),
-    money('paid', 'المصروف'),
+    derived('paid', 'المصروف'),
     money('remaining', 'المتبقي'),
-    { id: 'invoice', header: 'الفاتورة', cell: ({ record }) => <span className="k-ltr">#{record.invoice_id}</span> },
+    {
+      id: 'invoice',
+      header: 'الفاتورة',
+      align: 'center',
+      cell: ({ record }) => <span className="k-ltr">#{record.invoice_id}</span>,
+    },
   ],
   leave: [
     { id: 'type', header: 'الإجازة', cell: ({ record }) => record.type },

@@ -18,7 +18,14 @@ type ReportTableProps<Row extends object> = {
 }
 
 /** The rows of a report, with the way to its other pages where it has any. */
-export function ReportTable<Row extends object>({ label, columns, rows, rowKey, pagination, onPage }: ReportTableProps<Row>) {
+export function ReportTable<Row extends object>({
+  label,
+  columns,
+  rows,
+  rowKey,
+  pagination,
+  onPage,
+}: ReportTableProps<Row>) {
   // A report may name the same customer or product twice, so the place in the list belongs to a row's name.
   // biome-ignore lint/correctness/useExhaustiveDependencies: what names a row doesn't change with a render
   const keyed = useMemo(() => rows.map((row, index) => ({ id: `${rowKey(row) ?? ''}-${index}`, row })), [rows])
@@ -26,7 +33,7 @@ export function ReportTable<Row extends object>({ label, columns, rows, rowKey, 
     () => columns.map(({ cell, ...column }) => ({ ...column, cell: ({ row }: { row: Row }) => cell(row) })),
     [columns],
   )
-  const billions = rows.some((row) => Object.values(row).some((value) => isLong(Number(value))))
+  const billions = rows.some((row) => Object.values(row).some((value) => typeof value === 'number' && isLong(value)))
   return (
     <div className={billions ? 'report-table long' : 'report-table'}>
       <DataTable

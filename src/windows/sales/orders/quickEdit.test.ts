@@ -2,7 +2,9 @@ import { expect, test } from 'vitest'
 import type { OrderDetails } from '../../../api/kestav/orders'
 import {
   deliveryCharges,
+  type EditLine,
   lineOf,
+  linesOfBoth,
   mergedQuickEdit,
   type QuickEditForm,
   quickEditOf,
@@ -81,4 +83,24 @@ test.each([
   const merged = mergedQuickEdit(form, lost, mine, newest)
   expect(merged?.lines[0]?.quantity).toBe(quantity)
   if (merged) expect(merged.note).toBe(mine.note)
+})
+
+test('who is overtaken keeps what he has added, and his changes to lines that the other one left alone', () => {
+  const lineWith = (key: number, productId: number, quantity = 1) => ({
+    ...(line as EditLine),
+    key,
+    productId,
+    quantity,
+  })
+  const opened = [lineWith(0, 5), lineWith(1, 6), lineWith(2, 7)]
+  const mine = [lineWith(0, 5, 4), lineWith(1, 6, 4), lineWith(3, 8)]
+  const newest = [lineWith(0, 5, 2), lineWith(1, 6), lineWith(2, 7), lineWith(3, 9)]
+  const both = linesOfBoth(opened, mine, newest)
+  expect(both.map(({ productId, quantity }) => [productId, quantity])).toEqual([
+    [5, 2],
+    [6, 4],
+    [9, 1],
+    [8, 1],
+  ])
+  expect(new Set(both.map(({ key }) => key)).size).toBe(4)
 })

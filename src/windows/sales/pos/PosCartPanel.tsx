@@ -28,6 +28,7 @@ type PosCartPanelProps = {
   soldAt: number
   onCheckout: (print: boolean) => void
   onLoadInvoice: () => void
+  onCancel: () => void
 }
 
 const NO_SOURCES: NonNullable<PosBootstrap['storage_sources']> = []

@@ -33,6 +33,7 @@ import { PosCustomerSearch } from './PosCustomerSearch'
 import { HIDDEN_IN_LOW_WINDOWS, PosProductGrid } from './PosProductGrid'
 import { ProductQuestions } from './ProductQuestions'
 import { posQueries } from './queries'
+import { UnreadScans } from './UnreadScans'
 import { usePosCheckout } from './usePosCheckout'
 import { usePosKeys } from './usePosKeys'
 import { TAKES_SCANS, usePosScanner } from './usePosScanner'
@@ -87,6 +88,7 @@ export function PosScreen() {
   useScopeChange(() => {
     // It may have no such category.
     chooseCategory('')
+    scans.forgetUnread()
     if (SessionStore.getState().session) void client.resetQueries({ queryKey: posQueries.bootstrap.queryKey })
   })
 
@@ -138,6 +140,10 @@ export function PosScreen() {
   }, [])
   const closeCustomerForm = () => setAddingCustomer(false)
   const loadInvoice = useCallback(() => setLoadingInvoice(true), [])
+  const cancel = useStable(() => {
+    scans.forgetUnread()
+    CartStore.getState().reset(defaultSaleType)
+  })
 
   function startCheckout(print: boolean) {
     // What was scanned last, or a question, may have taken until now.
@@ -173,7 +179,8 @@ export function PosScreen() {
     onCustomerSearch: () => startTyping(customerSearch.current),
     onExecute: () => {
       const print = PosSettingsStore.getState().autoPrint && (bootstrap?.can_print ?? false)
-      if (CartStore.getState().lines.length > 0 || scans.isLooking) void requestCheckout(print)
+      if (CartStore.getState().lines.length > 0 || scans.isLooking || scans.unread.length > 0)
+        void requestCheckout(print)
     },
   })
 
@@ -217,6 +224,7 @@ export function PosScreen() {
         </SearchField>
       </div>
       <FailureNote error={startFailure} missing="بيانات نقطة البيع" className="flex-none" />
+      <UnreadScans scans={scans} className="flex-none" />
       <BranchChoiceBanner branchId={bootstrap?.branch_id} />
       {isDesktop() && (
         <DeviceQuotaBar
@@ -245,6 +253,7 @@ export function PosScreen() {
           isSelling={isSelling}
           soldAt={checkout.soldAt}
           onCheckout={requestCheckout}
+          onCancel={cancel}
           onLoadInvoice={loadInvoice}
         />
         <PosProductGrid
