@@ -37,6 +37,38 @@ test('everything scanned is sold once, to the customer who brought it', async ({
   expect(orders.rows.at(-1)?.items.map(({ quantity }) => quantity)).toEqual([4, 1])
 })
 
+test('what was scanned while products could not be read is sold, too', async ({ page, server }) => {
+  const { customers, orders } = server.company
+  const [charger, cable, mouse] = plainProducts(server) as [Product, Product, Product]
+  const count = orders.rows.length
+  const till = await openTill(page)
+  await till.chooseCustomer(customers.get(3).phone)
+  await scan(page, charger.barcode)
+  await expect(till.quantity(charger)).toHaveValue('1')
+  const fail = () => server.next('GET /pos/api/products', { before: 500, times: 1_000 })
+  fail()
+  await scan(page, cable.barcode)
+  const missing = till.frame.getByRole('alert').filter({ hasText: cable.barcode })
+  await expect(missing).toBeVisible()
+  await page.keyboard.press('F9')
+  await expect(missing).toBeVisible()
+  expect(orders.rows).toHaveLength(count)
+  server.clearFaults()
+  await expect(till.quantity(cable)).toHaveValue('1')
+  await expect(missing).toBeHidden()
+  await page.keyboard.press('F9')
+  await expect.poll(() => orders.rows.at(-1)?.items.map(({ product_id }) => product_id)).toEqual([charger.id, cable.id])
+
+  // Of a sale that was given up nothing comes into the next one.
+  await expect(till.frame.getByRole('row')).toHaveCount(1)
+  fail()
+  await scan(page, mouse.barcode)
+  const giveUp = till.frame.getByRole('button', { name: 'متابعة بدونها' })
+  await expect(giveUp).toBeVisible()
+  await till.frame.getByRole('button', { name: 'إلغاء', exact: true }).click()
+  await expect(giveUp).toBeHidden()
+})
+
 test('a sale whose answer was lost is repeated as the same sale', async ({ page, server }) => {
   const { customers, orders } = server.company
   const [charger, cable] = plainProducts(server) as [Product, Product]

@@ -6,6 +6,9 @@ const home = (page: Page) => page.getByRole('main', { name: 'الرئيسية' }
 const bar = (page: Page) => page.getByRole('navigation', { name: 'النوافذ' })
 
 test('windows open, shrink, grow and close by button and by key', async ({ page }) => {
+  // Whoever clicks twice, as on a desktop, wants the window too.
+  await bar(page).getByRole('button', { name: 'العملاء' }).dblclick()
+  await expect(frame(page, 'customers')).toHaveAttribute('data-state', 'open')
   const orders = await openWindow(page, 'الطلبات', 'إدارة الطلبات')
   await expect(home(page)).toBeHidden()
   await orders.getByRole('button', { name: 'توسيع النافذة' }).click()

@@ -91,3 +91,5 @@ export function installTools(packages) {
 /** A display and a window manager for the tests that need a real window; elsewhere those are skipped. */
 export const installDisplay = () =>
   installTools({ 'xvfb-run': 'xvfb', xauth: 'xauth', openbox: 'openbox', xdotool: 'xdotool' })
+
+if (process.argv[1] === import.meta.filename) installPackages()

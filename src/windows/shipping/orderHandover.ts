@@ -76,11 +76,12 @@ export const holderOf = ({ delivery_agent, shipping_company }: ShippingOrder) =>
 async function refuseGivenAway({ mode, party, orders }: Handover, onNews: (orders: ShippingOrder[]) => void) {
   const { found } = await newestOf(shipping.lookup(orders.map(({ id }) => String(id))))
   const before = new Map(orders.map((order) => [order.id, holderOf(order)]))
+  const isWithAgent = (order: ShippingOrder) => order.delivery_agent === party.name
+  // An agent gets nothing twice: he may have it from an attempt whose answer was lost. A statement gives him all at once.
+  const isOwnAttempt = mode === 'assign' || (mode === 'agent_report' && found.every(isWithAgent))
   const given = found.filter((order) => {
     const holder = holderOf(order)
-    // An agent gets nothing twice: he may have it from an attempt whose answer was lost.
-    const isRepeated = mode !== 'handover' && order.delivery_agent === party.name
-    return holder && holder !== before.get(order.id) && !isRepeated
+    return holder && holder !== before.get(order.id) && !(isOwnAttempt && isWithAgent(order))
   })
   if (given.length === 0) return
   onNews(found)

@@ -23,11 +23,17 @@ type Card = {
   /** Where it was opened: on its tile in the list, or by a search or scan. */
   origin: 'row' | 'search'
   saved: boolean
+  /** Counted by a reader, piece after piece: nobody types here. */
+  byReader?: boolean
+  /** What was done before the ticket was there: its number typed, or entered as well. */
+  early?: 'typed' | 'entered'
 }
 export type ScanMode = 'select' | 'count'
 
 /** What the user reads once he may press again; an obstacle that is still there comes with words of its own. */
 const OVERTAKEN = new KestavApiError('conflict').message
+
+const firstQuantity = ({ counted_quantity }: AuditLine) => String(counted_quantity ?? 0)
 
 type Counting = {
   commands: AuditCommands
@@ -73,7 +79,9 @@ export function useCounting({ commands, session, location, can, locked, refusedL
   )
 
   const giveTicket = (line: AuditLine) => (ticket: AuditReceipt) =>
-    setCard((card) => (card?.line.id === line.id ? { ...card, ticket } : card))
+    setCard((card) =>
+      card?.line.id === line.id ? { ...card, ticket, early: card.ticket ? undefined : card.early } : card,
+    )
   const showSaved = (line: AuditLine, quantity: number, notes: string, { version }: AuditReceipt) => {
     setSearch('')
     setCard((card) => {
@@ -89,7 +97,7 @@ export function useCounting({ commands, session, location, can, locked, refusedL
     setCard({
       line,
       ticket: null,
-      quantity: String(line.counted_quantity ?? 0),
+      quantity: firstQuantity(line),
       notes: line.notes,
       origin,
       saved: false,
@@ -104,6 +112,9 @@ export function useCounting({ commands, session, location, can, locked, refusedL
 
   async function save() {
     const quantity = card ? countOf(card.quantity) : null
+    // Enter on the number that stood there may come from somebody who hasn't typed yet.
+    if (card && !card.saved && !card.ticket && card.quantity !== firstQuantity(card.line))
+      return setCard({ ...card, early: 'entered' })
     if (!session || !card?.ticket || locked || quantity === null) return
     const { line, notes } = card
     const { version, ticket } = card.ticket
@@ -123,6 +134,14 @@ export function useCounting({ commands, session, location, can, locked, refusedL
     await commands.send(session.id, asked, { done, refused })
     if (overtaken) await renewTicket(session.id, line, card.ticket)
   }
+
+  const saveEntered = useStable(save)
+  const savesNow = !locked && card?.early === 'entered' && card.ticket !== null
+  useEffect(() => {
+    if (!savesNow) return
+    setCard((card) => card && { ...card, early: undefined })
+    void saveEntered()
+  }, [savesNow, saveEntered])
 
   /** Somebody else has counted the line or paused the session meanwhile: the next press saves, knowing of it. */
   async function renewTicket(sessionId: number, line: AuditLine, { expected_quantity }: AuditReceipt) {
@@ -200,7 +219,7 @@ export function useCounting({ commands, session, location, can, locked, refusedL
 
   async function countPiece(sessionId: number, line: AuditLine, quantity: number) {
     const { id: line_id, notes } = line
-    setCard({ line, ticket: null, quantity: String(quantity), notes, origin: 'search', saved: false })
+    setCard({ line, ticket: null, quantity: String(quantity), notes, origin: 'search', saved: false, byReader: true })
     const begun = await commands.send(
       sessionId,
       { action: 'begin_count', line_id, version: line.version },
@@ -220,7 +239,8 @@ export function useCounting({ commands, session, location, can, locked, refusedL
   return {
     card,
     cardOpen,
-    change: (edit: Partial<Pick<Card, 'quantity' | 'notes'>>) => setCard((card) => card && { ...card, ...edit }),
+    change: (edit: Partial<Pick<Card, 'quantity' | 'notes'>>) =>
+      setCard((card) => card && { ...card, ...edit, early: card.ticket ? undefined : 'typed' }),
     open,
     save,
     cancel,
