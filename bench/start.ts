@@ -13,7 +13,7 @@ import { chromium, type Page } from '@playwright/test'
 import { findBrowser } from '../platform/findBrowser'
 import { startDisplay } from '../test/platform/testDisplay'
 
-const ROUNDS = 7
+const ROUNDS = 10
 const BUILD = '.cache/bench/application'
 const BLANK = 'data:text/html,<title>blank</title><p>blank'
 /** When the page had its first look, and when its first text stood there: the application's is the sign-in form. */

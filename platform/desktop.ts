@@ -6,6 +6,7 @@ import { childWindows } from './childWindows'
 import type { Cookies } from './cookies'
 import { createDocuments } from './documents'
 import { fileDialogs } from './fileDialogs'
+import { isWrite } from './foreignWrites'
 import { openMainWindow } from './mainWindow'
 import { messageBoxes } from './messageBoxes'
 import { pageFiles } from './pageFiles'
@@ -14,7 +15,6 @@ import { pdfRenderer } from './pdfRendering'
 import { refusePermissions, setMediaPermission } from './permissions'
 import { preparedDialogs } from './preparedDialogs'
 import { openSecrets } from './secrets'
-import { createServerSession, isWrite } from './serverSession'
 import { claimFolder } from './singleInstance'
 import { launchDetached, loginItem, openInSystemBrowser } from './systemServices'
 import type { Desktop, DesktopOptions, Dialogs, Secrets, ServerSession, StartDesktop } from './types'
@@ -60,13 +60,15 @@ export const startDesktop: StartDesktop = async (options) => {
 
 type Ending = { begins: () => void; isOver: () => void }
 
-type Kept = { secrets: Secrets; cookies: Cookies }
+type Kept = { secrets: Secrets; cookies: Cookies; toServer: (openWrites: () => number) => ServerSession }
 
 /** What a former start has left for this one. */
 async function openKept(userData: string): Promise<Kept> {
   // Cookies need a list of all the world's domains, which loads while the browser starts.
-  const [secrets, { openCookies }] = await Promise.all([openSecrets(userData), import('./cookies')])
-  return { secrets, cookies: await openCookies(join(userData, 'session'), secrets) }
+  const parts = Promise.all([import('./cookies'), import('./serverSession')])
+  const [secrets, [{ openCookies }, { createServerSession }]] = await Promise.all([openSecrets(userData), parts])
+  const cookies = await openCookies(join(userData, 'session'), secrets)
+  return { secrets, cookies, toServer: (openWrites) => createServerSession(cookies, openWrites) }
 }
 
 async function openDesktop(
@@ -103,8 +105,8 @@ async function openDesktop(
       return isAllowed
     },
   })
-  const { secrets, cookies } = await kept
-  const toServer = createServerSession(cookies, () => foreignWrites.size)
+  const { secrets, cookies, toServer: openSession } = await kept
+  const toServer = openSession(() => foreignWrites.size)
   session = toServer
   // The window goes first, and its page takes longer to load than this.
   await Promise.all([

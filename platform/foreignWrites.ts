@@ -1,5 +1,6 @@
 import type { Page } from './pages'
-import { isWrite } from './serverSession'
+
+export const isWrite = (method: string): boolean => ['POST', 'PUT', 'PATCH', 'DELETE'].includes(method)
 
 /** Keeps in `running` what a page of the server is sending; needs the page's network events. */
 export function followWrites({ id, session, closed }: Page, running: Set<string>): void {

@@ -3,9 +3,8 @@ import { Agent as SecureAgent, request as secureRequest } from 'node:https'
 import { promisify } from 'node:util'
 import { type BrotliOptions, brotliDecompress, gunzip, type ZlibOptions } from 'node:zlib'
 import type { Cookies } from './cookies'
+import { isWrite } from './foreignWrites'
 import type { ExchangeOptions, RawExchange, ServerSession } from './types'
-
-export const isWrite = (method: string): boolean => ['POST', 'PUT', 'PATCH', 'DELETE'].includes(method)
 
 /** Routers forget idle connections without telling anyone; a request on one of those would wait for nothing. */
 const IDLE_MS = 10_000

@@ -55,7 +55,7 @@ export async function attachToApplication(profile, isRunning = () => true) {
     const [port, path] = existsSync(portFile(profile)) ? readFileSync(portFile(profile), 'utf8').split('\n') : []
     return path && chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`, { timeout: 5_000 }).catch(() => null)
   })
-  const isOurs = (page) => page.url().startsWith('http://kestav.localhost/')
+  const isOurs = (page) => page.url().startsWith(process.env.KESTAV_PAGE_URL ?? 'http://kestav.localhost/')
   const page = await until(() =>
     browser
       .contexts()
