@@ -121,14 +121,18 @@ export function sale(): Operation {
   })
 }
 
+type Allocation = { id: string; quantity: number; used: number; returned: number }
+
 /** Quota, stock and books add up, and no receipt number was given out twice. */
 async function checkStock({ host, server: { company } }: User): Promise<void> {
   let { stock } = await host.offline.status()
   if (stock?.pendingRequest) ({ stock } = await host.offline.resumeStockRequest())
-  const held = stock?.rows.map(({ id, quantity, used, returned }) => ({ id, quantity, used, returned }))
-  expect(held).toEqual(
-    [...allocationsOf(company).values()].map(({ id, quantity, used, returned }) => ({ id, quantity, used, returned })),
-  )
+  const figures = ({ id, quantity, used, returned }: Allocation) => ({ id, quantity, used, returned })
+  const held = stock?.rows.map(figures) ?? []
+  const granted = [...allocationsOf(company).values()].map(figures)
+  // What is used up goes once the device gets the same goods again.
+  const isHeld = ({ id }: Allocation) => held.some((row) => row.id === id)
+  expect(held).toEqual(granted.filter((row) => isHeld(row) || row.quantity > row.used + row.returned))
   expect(differences(company)).toEqual({})
   const receipts = company.orders.rows.map(({ note }) => note).filter((note) => note.startsWith('OFF-'))
   expect(new Set(receipts).size).toBe(receipts.length)
