@@ -193,9 +193,12 @@ test('a spoken question is written down, and an invoice’s photo becomes a purc
     const panel = await openAssistant(page)
     const question = panel.getByLabel('سؤال مساعد كيستاف')
     await question.fill('أريد أعرف')
-    await panel.getByRole('button', { name: 'تسجيل سؤال صوتي محلي' }).click()
-    await panel.getByRole('button', { name: 'إيقاف التسجيل' }).click()
-    await expect(question).toHaveValue('أريد أعرف\nشكد مبيعات اليوم')
+    // Ended within the same moment, a recording can be empty: then one speaks again.
+    await expect(async () => {
+      await panel.getByRole('button', { name: 'تسجيل سؤال صوتي محلي' }).click()
+      await panel.getByRole('button', { name: 'إيقاف التسجيل' }).click()
+      await expect(question).toHaveValue('أريد أعرف\nشكد مبيعات اليوم', { timeout: 8_000 })
+    }).toPass()
     expect(runtime.received.find(({ path }) => path === '/inference')?.body).toContain('WAVEfmt')
 
     const photo = await page.screenshot()

@@ -24,6 +24,8 @@ test('two people count one product: the second one keeps his number and saves it
   await openWindow(page, 'المنتجات', 'المنتجات')
   await expect(shelves.count).toBeFocused()
   await page.keyboard.type('7')
+  // From now on the server knows what is being counted.
+  await expect(shelves.button('إضافة إلى الجرد')).toBeEnabled()
   await colleague.count(product, 9)
   await page.keyboard.press('Enter')
   await expect(shelves.frame.getByRole('alert')).toContainText('تم تعديل البيانات من مستخدم آخر')
@@ -37,6 +39,7 @@ test('two people count one product: the second one keeps his number and saves it
   await scan(page, sold.barcode)
   await expect(shelves.count).toBeFocused()
   await page.keyboard.type(String(inStock(sold)))
+  await expect(shelves.button('إضافة إلى الجرد')).toBeEnabled()
   const [option] = sold.options
   if (!option) throw new Error('a product without options')
   option.stock[1] = optionQuantity(option, 1) - 1
