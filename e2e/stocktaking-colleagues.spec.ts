@@ -135,6 +135,7 @@ test('a session that was paused during a count goes on with the number that was 
   await scan(page, product.barcode)
   await expect(shelves.count).toBeFocused()
   await page.keyboard.type('7')
+  await expect(shelves.button('إضافة إلى الجرد')).toBeEnabled()
   await colleague.turn('pause')
   await page.keyboard.press('Enter')
   await expect(shelves.frame.getByRole('alert')).toContainText('حالة الجلسة لا تسمح')

@@ -52,6 +52,7 @@ test('a count whose answer was lost is sent again as it was and counts once', as
   await shelves.openSession('جرد رفوف المعرض')
   await scan(page, product.barcode)
   await expect(shelves.count).toBeFocused()
+  await expect(shelves.button('إضافة إلى الجرد')).toBeEnabled()
   // The reviewer has closed the entry meanwhile: it can't be given back, and must not hold the user.
   server.next(`POST ${commands}`, { answer: { status: 409, body: { error: 'أُغلق إدخال هذا الصنف.' } } })
   await shelves.button('إلغاء الإدخال').click()
@@ -60,6 +61,7 @@ test('a count whose answer was lost is sent again as it was and counts once', as
 
   await scanAgain(page, product.barcode)
   await expect(shelves.count).toBeFocused()
+  await expect(shelves.button('إضافة إلى الجرد')).toBeEnabled()
   // A code that goes into the count by mistake changes nothing.
   await scan(page, other.barcode)
   await expect(shelves.count).toHaveValue('0')
