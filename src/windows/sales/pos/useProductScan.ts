@@ -1,10 +1,8 @@
-import { useEffect, useRef, useState } from 'react'
-import { KestavApiError } from '../../../api/errors'
+import { useRef, useState } from 'react'
 import { type PosProduct, pos } from '../../../api/kestav/pos'
-import { mayPass } from '../../../api/queryClient'
 import { toast } from '../../../state/toasts'
-import { useStable } from '../../../ui/useStable'
 import { failureMessage } from '../../../ui/writes/failures'
+import { useTryAgain } from '../../../ui/writes/useTryAgain'
 import { PosSettingsStore } from '../posSettings'
 import { refuseScan, scanFeedback } from '../scanFeedback'
 
@@ -17,11 +15,6 @@ type ProductScan = {
 
 /** A code for which the server had no answer, and why. Two pieces of one product are two of them. */
 type UnreadCode = { code: string; onFound: ProductScan['onFound']; error: unknown }
-const LOOK_UP_AGAIN_MS = 5_000
-
-/** A refusal stays one until the user does something about it. */
-const passesByItself = ({ error }: UnreadCode) =>
-  mayPass(error) || (error instanceof KestavApiError && error.isConnectivity)
 
 /** Looks up scanned and typed codes; the one product that a code stands for goes into the cart. */
 export function useProductScan() {
@@ -60,7 +53,7 @@ export function useProductScan() {
     })
   }
 
-  const lookUpAgain = useStable(() => {
+  function lookUpAgain() {
     for (const entry of kept.current) {
       const onFound: ProductScan['onFound'] = (product, code) => {
         const isWanted = kept.current.includes(entry)
@@ -75,13 +68,9 @@ export function useProductScan() {
       )
       follow(search)
     }
-  })
-  const mayRetry = unread.some(passesByItself)
-  useEffect(() => {
-    if (!mayRetry || isLooking) return
-    const timer = setTimeout(lookUpAgain, LOOK_UP_AGAIN_MS)
-    return () => clearTimeout(timer)
-  }, [mayRetry, isLooking, lookUpAgain])
+  }
+  const errors = unread.map(({ error }) => error)
+  useTryAgain(errors, isLooking, lookUpAgain)
 
   /** Whether all that was scanned is in the cart, once the server has answered. */
   async function allEntered(): Promise<boolean> {
