@@ -9,6 +9,7 @@ import { ConnectionStore } from '../../../state/connection'
 import { BusyButton } from '../../../ui/BusyButton'
 import { CommandNotes } from '../../../ui/dialogs/CommandNotes'
 import { CheckField } from '../../../ui/fields/CheckField'
+import { ReadNote } from '../../../ui/lists/ReadNote'
 import { useRead } from '../../../ui/lists/useRead'
 import { PanelCard } from '../../../ui/PanelCard'
 import { useHeld } from '../../../ui/useHeld'
@@ -17,7 +18,6 @@ import { useCommand } from '../../../ui/writes/useCommand'
 import { type ExceptionChoices, exceptionChanges } from './exceptions'
 import { PermissionGroupOverrides } from './PermissionGroupOverrides'
 import { permissionQueries } from './queries'
-import { ReadNote } from './ReadNote'
 
 /** What one employee may do, and why. It starts afresh for each employee. */
 export function EmployeePermissionsEditor({ id, active }: { id: number; active: boolean }) {

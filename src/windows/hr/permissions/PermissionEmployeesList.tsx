@@ -4,10 +4,10 @@ import { joinClasses } from '../../../ui/classes'
 import { useLeaveQuestion } from '../../../ui/dialogs/useLeaveQuestion'
 import { EmptyState } from '../../../ui/EmptyState'
 import { SearchField } from '../../../ui/fields/SearchField'
+import { ReadNote } from '../../../ui/lists/ReadNote'
 import { useRead } from '../../../ui/lists/useRead'
 import { EmployeePermissionsEditor } from './EmployeePermissionsEditor'
 import { permissionQueries } from './queries'
-import { ReadNote } from './ReadNote'
 
 export function PermissionEmployeesList({ active }: { active: boolean }) {
   const employees = useRead({ ...permissionQueries.employees, enabled: active })

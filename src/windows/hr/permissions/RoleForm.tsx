@@ -3,12 +3,12 @@ import { permissions, type Role } from '../../../api/kestav/permissions'
 import { BusyButton } from '../../../ui/BusyButton'
 import { CommandNotes } from '../../../ui/dialogs/CommandNotes'
 import { CheckField } from '../../../ui/fields/CheckField'
+import { ReadNote } from '../../../ui/lists/ReadNote'
 import { useRead } from '../../../ui/lists/useRead'
 import { PanelCard } from '../../../ui/PanelCard'
 import { newestOf, overNewest, ticksOverNewest } from '../../../ui/writes/overNewest'
 import { useCommand } from '../../../ui/writes/useCommand'
 import { permissionQueries } from './queries'
-import { ReadNote } from './ReadNote'
 
 const LEAST_NAME = 2
 

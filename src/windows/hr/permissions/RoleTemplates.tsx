@@ -2,10 +2,10 @@ import { useState } from 'react'
 import { permissions } from '../../../api/kestav/permissions'
 import { ConnectionStore } from '../../../state/connection'
 import { BusyButton } from '../../../ui/BusyButton'
+import { ReadNote } from '../../../ui/lists/ReadNote'
 import { useRead } from '../../../ui/lists/useRead'
 import { useWrite } from '../../../ui/writes/useWrite'
 import { permissionQueries } from './queries'
-import { ReadNote } from './ReadNote'
 
 /** Ready-made roles that the company can take over. */
 export function RoleTemplates({ active }: { active: boolean }) {

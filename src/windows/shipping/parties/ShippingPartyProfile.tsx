@@ -15,6 +15,7 @@ import { BusyButton } from '../../../ui/BusyButton'
 import { useReturnFocus } from '../../../ui/dialogs/returnFocus'
 import { formatAmount } from '../../../ui/formatMoney'
 import { IconButton } from '../../../ui/IconButton'
+import { ReadNote } from '../../../ui/lists/ReadNote'
 import { useRead } from '../../../ui/lists/useRead'
 import { Money } from '../../../ui/Money'
 import { StatBox } from '../../../ui/StatBox'
@@ -57,7 +58,8 @@ export function ShippingPartyProfile({ owner, id, onOpenManifest, onClose }: Shi
       owner === 'carriers' ? shipping.carrier(id) : shipping.agent(id),
     placeholderData: undefined,
   })
-  const { data: meta, error: metaError } = useRead(shippingQueries.meta)
+  const metaRead = useRead(shippingQueries.meta)
+  const { data: meta } = metaRead
   const carrier = data && 'received_total' in data ? data : undefined
   const agent = data && 'agent' in data ? data : undefined
   const party = carrier?.carrier ?? agent?.agent
@@ -122,9 +124,7 @@ export function ShippingPartyProfile({ owner, id, onOpenManifest, onClose }: Shi
           {tab === 'statement' && <ShippingPartyStatement owner={owner} id={id} />}
           {tab === 'receipts' && <PartyReceipts party={{ party_type: type, party_id: id }} />}
           {tab === 'history' && <Movements lines={carrier?.statement} />}
-          {tab === 'settings' &&
-            !meta &&
-            (metaError ? <FailureNote error={metaError} /> : <p className="k-soft">جارٍ التحميل…</p>)}
+          {tab === 'settings' && <ReadNote read={metaRead} />}
           {owner === 'carriers' && meta && (
             // What was typed is still there after a look at another tab.
             <Activity mode={tab === 'settings' ? 'visible' : 'hidden'}>

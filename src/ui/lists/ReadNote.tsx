@@ -1,5 +1,5 @@
 import type { UseQueryResult } from '@tanstack/react-query'
-import { FailureNote } from '../../../ui/writes/FailureNote'
+import { FailureNote } from '../writes/FailureNote'
 
 type ReadNoteProps = {
   read: UseQueryResult<unknown>
