@@ -1,5 +1,6 @@
 import { quantityOf } from '../dev/server/company/products'
-import { addDays, businessDate } from '../dev/server/company/time'
+import { businessDate } from '../dev/server/company/time'
+import { addDays } from '../shared/baghdadTime'
 import { expect, signIn, test } from './application'
 import { belongings, openBranches } from './branchDesk'
 

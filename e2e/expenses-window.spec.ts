@@ -1,4 +1,5 @@
-import { addDays, businessDate } from '../dev/server/company/time'
+import { businessDate } from '../dev/server/company/time'
+import { addDays } from '../shared/baghdadTime'
 import { expect, test } from './application'
 import { openExpenses } from './expenseDesk'
 import { savedText } from './savedFile'

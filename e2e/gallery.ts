@@ -28,7 +28,10 @@ async function servePage() {
 }
 
 type View = 'states' | 'list' | 'dialogs'
-type Fixtures = { /** Opens a view of the gallery. */ show: (view: View) => Promise<void> }
+type Fixtures = {
+  /** Opens a view of the gallery. */
+  show: (view: View) => Promise<void>
+}
 
 /** Tests of the shared widgets on their gallery, without host and server. */
 export const test = base.extend<Fixtures, { galleryAddress: string }>({

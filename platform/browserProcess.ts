@@ -15,7 +15,7 @@ export type BrowserProcess = Connection & {
   openWindow(url: string, isPrivate?: boolean): Promise<void>
   close(): Promise<void>
 }
-export type BrowserOptions = {
+type BrowserOptions = {
   profile: string
   headless?: boolean
   debugPort?: number

@@ -25,7 +25,7 @@ export type Cookies = {
   flush(): Promise<void>
 }
 
-export type CookieExchange = {
+type CookieExchange = {
   header: string
   /** Takes the `Set-Cookie` lines of the answer. */
   take(lines: string[]): void

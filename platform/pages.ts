@@ -10,7 +10,7 @@ export type Page = {
   closed: Promise<void>
 }
 
-export type PageOrder = {
+type PageOrder = {
   url: string
   /** Makes the browser create the page. */
   create(): Promise<unknown>
@@ -20,7 +20,7 @@ export type PageOrder = {
   mayNavigate(url: URL): boolean
 }
 
-export type PageRequest = { url: URL; method: string; page?: Page }
+type PageRequest = { url: URL; method: string; page?: Page }
 export type Answer = { status?: number; type: string; data: Uint8Array | string; headers?: Record<string, string> }
 /** `null` lets the request go its way. */
 export type Answering = (request: PageRequest) => Promise<Answer | 'refuse' | null>

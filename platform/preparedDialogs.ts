@@ -5,7 +5,7 @@ import type { Dialogs } from './types'
  * What a test lets the user answer, in order: the text of a message box's button, or the path of a file dialog; `null`
  * cancels either. Each dialog takes the first answer of its kind out of the file and adds its own text to `asked`.
  */
-export type PreparedAnswers = { asked?: string[] } & { [Kind in keyof Dialogs]?: (string | null)[] }
+type PreparedAnswers = { asked?: string[] } & { [Kind in keyof Dialogs]?: (string | null)[] }
 
 /** Dialogs that take their answers from a file; without one, a message box is shown and a file dialog is cancelled. */
 export function preparedDialogs(file: string, real: Dialogs): Dialogs {

@@ -1,8 +1,8 @@
 import type { Readable, Writable } from 'node:stream'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
 
-export type Commands = ProtocolMapping.Commands
-export type Events = ProtocolMapping.Events
+type Commands = ProtocolMapping.Commands
+type Events = ProtocolMapping.Events
 type Listener = (event: unknown) => void
 
 /** One page of the browser, or the browser itself. */

@@ -37,7 +37,7 @@ export async function openInSystemBrowser(url: string): Promise<void> {
   }
 }
 
-export type LoginItem = { read(): Promise<boolean>; write(on: boolean): Promise<void> }
+type LoginItem = { read(): Promise<boolean>; write(on: boolean): Promise<void> }
 
 /** The command runs whenever the user signs in to the computer. */
 export function loginItem(title: string, command: readonly string[], icon: string): LoginItem {

@@ -13,7 +13,7 @@ const auditLocationSchema = z.object({
   warehouse_id: z.number().nullable(),
 })
 
-export const auditValuationSchema = z.object({
+const auditValuationSchema = z.object({
   method: z.literal('fifo_on_hand_basis_v1'),
   fingerprint: z.string().regex(/^[0-9a-f]{64}$/),
   affected_lines: z.int().min(0),
@@ -40,7 +40,7 @@ export const auditValuationSchema = z.object({
 })
 export type AuditValuation = z.infer<typeof auditValuationSchema>
 
-export const AUDIT_STATUSES = ['counting', 'paused', 'pending_review', 'approved', 'posted'] as const
+const AUDIT_STATUSES = ['counting', 'paused', 'pending_review', 'approved', 'posted'] as const
 export type AuditStatus = (typeof AUDIT_STATUSES)[number]
 
 export const auditSessionSchema = z.object({
@@ -78,15 +78,7 @@ export const auditSessionSchema = z.object({
 })
 export type AuditSession = z.infer<typeof auditSessionSchema>
 
-export const AUDIT_LINE_STATUSES = [
-  'uncounted',
-  'counted',
-  'excluded',
-  'conflict',
-  'matched',
-  'shortage',
-  'surplus',
-] as const
+const AUDIT_LINE_STATUSES = ['uncounted', 'counted', 'excluded', 'conflict', 'matched', 'shortage', 'surplus'] as const
 export type AuditLineStatus = (typeof AUDIT_LINE_STATUSES)[number]
 
 export const auditLineSchema = z.object({
@@ -160,7 +152,7 @@ export const auditMetaSchema = z.object({
 export type AuditMeta = z.infer<typeof auditMetaSchema>
 
 /** A document that speaks for a difference. */
-export const referenceSchema = z.object({
+const referenceSchema = z.object({
   kind: z.string().optional(),
   id: z.number().optional(),
   number: z.string().optional(),
@@ -178,7 +170,7 @@ export const referenceSchema = z.object({
 })
 export type AuditReference = z.infer<typeof referenceSchema>
 
-export const investigationSchema = z.object({
+const investigationSchema = z.object({
   classification: z.enum(['conflict', 'possible', 'unexplained', 'matched']),
   message: z.string(),
   difference: z.number(),

@@ -49,7 +49,7 @@ export const kestavRequestSchema = z.strictObject({
 })
 export type KestavRequest = z.infer<typeof kestavRequestSchema>
 
-export const formFileSchema = z.strictObject({
+const formFileSchema = z.strictObject({
   field: z.string().regex(/^[a-z_][a-z0-9_]{0,39}$/),
   name: z.string().max(200),
   type: z.enum([
@@ -90,7 +90,7 @@ export function uploads(form: { file?: FormFile; files?: FormFile[] }): FormFile
   return [...(form.file ? [form.file] : []), ...(form.files ?? [])]
 }
 
-export type FailureKind =
+type FailureKind =
   | 'not_configured'
   | 'unauthenticated'
   | 'password_change_required'

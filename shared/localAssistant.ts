@@ -113,7 +113,7 @@ export type LocalProbeResult = {
 export const localSaveSchema = localProbeSchema.extend({ clearToken: z.boolean().optional() })
 export type LocalSave = z.input<typeof localSaveSchema>
 
-export const historyRowSchema = z.strictObject({
+const historyRowSchema = z.strictObject({
   role: z.enum(['user', 'assistant']),
   text: z.string().max(16_000),
   /** Epoch milliseconds. */

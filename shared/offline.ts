@@ -8,7 +8,7 @@ const charged = z.int().min(1, 'البيع بدون اتصال لا يقبل ص�
 const recordId = z.int().min(1)
 
 /** One line of a sale or draft. Amounts are whole dinars; a line is never free. */
-export const offlineSaleItemSchema = z.strictObject({
+const offlineSaleItemSchema = z.strictObject({
   product_id: recordId,
   qty: positive,
   price: charged,

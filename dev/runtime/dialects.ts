@@ -1,7 +1,8 @@
 import type { IncomingMessage } from 'node:http'
 
 export type ModelCall = {
-  name: string /** Text stands for what a model wrote as no proper JSON. */
+  name: string
+  /** Text stands for what a model wrote as no proper JSON. */
   arguments: unknown
 }
 export type ModelTool = {
@@ -13,7 +14,7 @@ export type ModelMessage = { role: string; content: string; hasImage: boolean }
 export type ModelRequest = { messages: ModelMessage[]; tools: ModelTool[] }
 
 /** How a runtime writes the parts of an answer. */
-export interface Dialect {
+interface Dialect {
   contentType: string
   text(piece: string): string
   calls(calls: ModelCall[]): string

@@ -25,7 +25,7 @@ export interface Turn {
   trouble?: 'silence' | 'cut' | 'split letters' | 'redirect' | 'error' | 'broken JSON' | 'endless'
 }
 
-export interface Received {
+interface Received {
   method: string
   path: string
   authorization: string | undefined

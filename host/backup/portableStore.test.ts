@@ -87,8 +87,15 @@ test('a scope moves to another store with its order, its device and nobody elseâ
 })
 
 const operation = (id: string, payload: object) => ({
-  ...{ id, scope, payload: JSON.stringify(payload), label: '', total: 1, created: 1 },
-  ...{ status: 'pending', error: null, invoice: null },
+  id,
+  scope,
+  payload: JSON.stringify(payload),
+  label: '',
+  total: 1,
+  created: 1,
+  status: 'pending',
+  error: null,
+  invoice: null,
 })
 const voucher = { operation: 'voucher.create', idempotency_key: idOf('a') }
 const finance = (request: object, id = idOf('a')) =>

@@ -6,7 +6,7 @@ export async function readUpload(file: File, type = file.type): Promise<Omit<For
   // The host would refuse it, too, but only with the whole file in memory.
   if (file.size > MAX_UPLOAD_BYTES) throw new KestavApiError('refused')
   return {
-    // The host takes no longer name. Its end tells the kind of file.
+    // The host refuses a longer name. Its end tells the kind of file.
     name: file.name.slice(-200),
     type: type as FormFile['type'],
     data: new Uint8Array(await file.arrayBuffer()),

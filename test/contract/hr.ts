@@ -1,7 +1,8 @@
 import { expect } from 'vitest'
 import { endOrder, payOrder, sell, totalOf } from '../../dev/server/company/sales'
-import { addDays, addMonths, baghdadMoment, businessDate } from '../../dev/server/company/time'
+import { addMonths, baghdadMoment, businessDate } from '../../dev/server/company/time'
 import { differences } from '../../dev/server/finance/figures'
+import { addDays } from '../../shared/baghdadTime'
 import { type EmployeeFilters, hr } from '../../src/api/kestav/hr'
 import type { Contract, World } from './world'
 

@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { quantityOf } from '../../dev/server/company/products'
 import type { AuditLine } from '../../shared/inventoryAudit'
-import { type AuditCommand, inventoryAudit, requireAuditRecord } from '../../src/api/kestav/inventoryAudit'
+import { type AuditCommand, inventoryAudit } from '../../src/api/kestav/inventoryAudit'
 import { products } from '../../src/api/kestav/products'
 import type { Contract } from './world'
 
@@ -17,7 +17,9 @@ const send = (id: number, { action, ...fields }: Omit<AuditCommand, 'idempotency
 
 async function firstLine(id: number): Promise<AuditLine> {
   const { items } = await inventoryAudit.lines(id, { status: 'uncounted' })
-  return requireAuditRecord(items.find((line) => (line.current_quantity ?? 0) > 3))
+  const line = items.find(({ current_quantity }) => (current_quantity ?? 0) > 3)
+  if (!line) throw new Error('no line with stock')
+  return line
 }
 
 async function count(id: number, line: AuditLine, quantity: number) {

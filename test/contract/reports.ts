@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { endOrder, sell } from '../../dev/server/company/sales'
-import { addDays, businessDate } from '../../dev/server/company/time'
+import { businessDate } from '../../dev/server/company/time'
+import { addDays } from '../../shared/baghdadTime'
 import { REPORT_SECTIONS } from '../../shared/reports'
 import { type ReportFilter, reports } from '../../src/api/kestav/reports'
 import type { Contract, World } from './world'

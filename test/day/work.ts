@@ -17,7 +17,7 @@ import type { Staff } from './staff'
 type Body = Record<string, JsonValue>
 
 /** Where something is done, and with what. */
-export type Place = { desk: Desk; company: Company; random: Random; staff: Staff }
+type Place = { desk: Desk; company: Company; random: Random; staff: Staff }
 
 /** A filled form: pressed again, it sends the same under the same key. */
 export type Form = {
@@ -108,7 +108,11 @@ const sale: Work = {
         }
         const input = {
           kind: 'pos' as const,
-          ...{ customerId: customer.id, customerName: customer.name, items, discount: 0, total: item.qty * price },
+          customerId: customer.id,
+          customerName: customer.name,
+          items,
+          discount: 0,
+          total: item.qty * price,
           ...(isPaid
             ? { payment: 'cash' as const, accountId: account.id }
             : { payment: 'credit' as const, accountId: null }),
@@ -184,7 +188,10 @@ const voucher = (intent: 'draft' | 'post'): Work => ({
         amount: 1_000,
         intent,
       },
-      ...{ treasury_account_id: account.id, branch_id: account.branch_id, transaction_date: '2026-01-05', notes },
+      treasury_account_id: account.id,
+      branch_id: account.branch_id,
+      transaction_date: '2026-01-05',
+      notes,
     }
     return {
       trace: notes,
@@ -286,7 +293,9 @@ const attendance: Work = {
     return {
       trace: `"occurred_at":"${occurred_at}"`,
       ...hrForm(desk, 'attendance.record', {
-        ...{ person_id: id, event, occurred_at },
+        person_id: id,
+        event,
+        occurred_at,
         ...(!desk.isOnline && { source: 'offline' }),
       }),
       inBooks() {
@@ -345,7 +354,10 @@ const transfer: Work = {
     const { product_id, variant_name } = random.pick(rows)
     const reason = text('transfer', number)
     const body = {
-      ...{ operation_id: randomUUID(), reason, from_location: `branch:${from}`, to_location: `branch:${3 - from}` },
+      operation_id: randomUUID(),
+      reason,
+      from_location: `branch:${from}`,
+      to_location: `branch:${3 - from}`,
       lines: [{ product_id, variant_name, quantity: 1 }],
     }
     return {

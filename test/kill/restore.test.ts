@@ -48,8 +48,14 @@ test('restored again and again while the page goes on working, nothing is lost a
   async function save(): Promise<void> {
     const notes = `سند ${randomUUID()}`
     const body = {
-      ...{ operation: 'voucher.create', idempotency_key: randomUUID(), category: 'other_income', amount: 1_000 },
-      ...{ treasury_account_id: 1, branch_id: 1, transaction_date: '2026-01-05', notes },
+      operation: 'voucher.create',
+      idempotency_key: randomUUID(),
+      category: 'other_income',
+      amount: 1_000,
+      treasury_account_id: 1,
+      branch_id: 1,
+      transaction_date: '2026-01-05',
+      notes,
     }
     // While a backup is restored, the host takes nothing: the page says so, and the user presses again.
     const reply = await request({ method: 'POST', path: '/api/finance/commands', body }).catch(() => null)

@@ -88,22 +88,34 @@ const commands: ((mark: string) => Command)[] = [
   (name) => ({
     path: '/api/v1/desktop/customers/commands',
     body: {
-      ...{ operation: 'update', idempotency_key: randomUUID(), id: numberIn(name) },
+      operation: 'update',
+      idempotency_key: randomUUID(),
+      id: numberIn(name),
       data: { name, phone: '07701234567', phone2: '', city: '', address: '', notes: '' },
     },
   }),
   (reason) => ({
     path: '/api/v1/desktop/stock-operations/warehouse/locations',
     body: {
-      ...{ operation_id: randomUUID(), reason, name: reason, code: `W${numberIn(reason)}` },
-      ...{ branch_id: 1, warehouse_kind: 'main' },
+      operation_id: randomUUID(),
+      reason,
+      name: reason,
+      code: `W${numberIn(reason)}`,
+      branch_id: 1,
+      warehouse_kind: 'main',
     },
   }),
   (notes) => ({
     path: '/api/finance/commands',
     body: {
-      ...{ operation: 'voucher.create', idempotency_key: randomUUID(), category: 'other_income', amount: 1_000 },
-      ...{ treasury_account_id: 1, branch_id: 1, transaction_date: '2026-01-05', notes },
+      operation: 'voucher.create',
+      idempotency_key: randomUUID(),
+      category: 'other_income',
+      amount: 1_000,
+      treasury_account_id: 1,
+      branch_id: 1,
+      transaction_date: '2026-01-05',
+      notes,
     },
   }),
   (title) => ({

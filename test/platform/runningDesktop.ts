@@ -9,7 +9,7 @@ const PIXEL = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
   'base64',
 )
-export const PAGE = `<!doctype html><html lang="ar" dir="rtl"><meta charset="utf-8"><title>صفحة</title>
+const PAGE = `<!doctype html><html lang="ar" dir="rtl"><meta charset="utf-8"><title>صفحة</title>
 <link rel="manifest" href="/manifest.webmanifest"><script src="/page.js"></script>`
 
 /** A running desktop on a small page, as the tests of this folder need it. */

@@ -1,9 +1,10 @@
+import { DAY_MS } from '../../../shared/baghdadTime'
 import { conflict } from '../http/refusal'
 import type { Posting } from './books'
 import type { Company } from './company'
 import type { Random } from './random'
 import type { Product, ProductOption, StockMovement } from './records'
-import { DAY_MS, timestamp } from './time'
+import { timestamp } from './time'
 
 export const hasOptions = (product: Product) => product.options.some((option) => option.name)
 

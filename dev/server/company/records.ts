@@ -61,7 +61,7 @@ export interface Supplier {
   created_at: string
 }
 
-export interface PurchaseItem {
+interface PurchaseItem {
   product_id: number
   option: string
   quantity: number

@@ -1,9 +1,10 @@
+import { addDays } from '../../../shared/baghdadTime'
 import { PERMISSIONS, type Permission } from '../../../shared/session'
 import type { Company } from './company'
 import { manName, personName, phone } from './names'
 import type { Random } from './random'
 import type { User } from './records'
-import { addDays, businessDate } from './time'
+import { businessDate } from './time'
 
 export const isAdmin = (user: User) => user.role === 'admin'
 

@@ -1,23 +1,16 @@
-// The company works by Baghdad's clock, which keeps UTC+3 all year.
-const BAGHDAD_MS = 3 * 3600_000
-export const DAY_MS = 24 * 3600_000
+import { baghdadDateTime, baghdadToday, baghdadMoment as momentShown } from '../../../shared/baghdadTime'
 
 /** The form in which this server sends and keeps every moment: UTC, whole seconds, with its zone. */
 export const timestamp = (moment: Date | number) => `${new Date(moment).toISOString().slice(0, 19)}Z`
 
 /** The company's calendar day (YYYY-MM-DD) at a moment. */
-export const businessDate = (moment: Date | number | string) =>
-  new Date(new Date(moment).getTime() + BAGHDAD_MS).toISOString().slice(0, 10)
+export const businessDate = (moment: Date | number | string) => baghdadToday(moment)
 
 /** Day and time as the clock in Baghdad shows them. */
-export const baghdadText = (moment: Date | number | string) =>
-  new Date(new Date(moment).getTime() + BAGHDAD_MS).toISOString().slice(0, 16).replace('T', ' ')
+export const baghdadText = (moment: Date | number | string) => baghdadDateTime(moment).replace('T', ' ')
 
 /** The moment at which the clock in Baghdad shows this day and time. */
-export const baghdadMoment = (date: string, time = '00:00') => timestamp(Date.parse(`${date}T${time}:00+03:00`))
-
-export const addDays = (date: string, days: number) =>
-  new Date(Date.parse(date) + days * DAY_MS).toISOString().slice(0, 10)
+export const baghdadMoment = (date: string, time = '00:00') => timestamp(momentShown(`${date}T${time}`))
 
 /** The same day of a later month; the 31st becomes the last day of a shorter one. */
 export function addMonths(date: string, months: number) {

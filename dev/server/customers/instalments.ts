@@ -1,9 +1,10 @@
 import { z } from 'zod'
+import { addDays } from '../../../shared/baghdadTime'
 import type { Company } from '../company/company'
 import { sum } from '../company/lists'
 import type { CreditPlan, Instalment, Order } from '../company/records'
 import { isLive, owedOn, paidOn, planPaid, planTotal } from '../company/sales'
-import { addDays, addMonths, businessDate, timestamp } from '../company/time'
+import { addMonths, businessDate, timestamp } from '../company/time'
 import { voucherNumber, vouchersOf } from '../finance/vouchers'
 import type { Call } from '../http/call'
 import { amount, date, id, key, number, requiredText } from '../http/input'
@@ -206,8 +207,12 @@ export function scheduleInvoice(call: Call) {
     const collected: Instalment[] = draft.historical
       ? [
           {
-            ...{ id: company.nextInstalmentId(), number: 1, date: businessDate(order.created_at) },
-            ...{ total: paid, paid, was_paid: true },
+            id: company.nextInstalmentId(),
+            number: 1,
+            date: businessDate(order.created_at),
+            total: paid,
+            paid,
+            was_paid: true,
           },
         ]
       : []

@@ -9,7 +9,7 @@ const PARTS = ['principal', 'interest', 'fees'] as const
 type Part = (typeof PARTS)[number]
 type Parts = Record<Part, number>
 
-export interface LoanInstalment extends Parts {
+interface LoanInstalment extends Parts {
   number: number
   due_date: string
   paid: Parts

@@ -1,6 +1,7 @@
+import { addDays } from '../../../shared/baghdadTime'
 import type { Company } from '../company/company'
 import { owedOn } from '../company/sales'
-import { addDays, addMonths, businessDate, timestamp } from '../company/time'
+import { addMonths, businessDate, timestamp } from '../company/time'
 import { categoryOf } from './categories'
 import { type Loan, loansOf, schedule } from './loans'
 import { makeVoucher, type VoucherFields } from './posting'

@@ -5,7 +5,7 @@ import { baghdadMoment, businessDate, timestamp } from '../company/time'
 import { invalid } from '../http/refusal'
 
 export type VoucherKind = 'receipt' | 'payment' | 'transfer' | 'settlement'
-export type VoucherStatus = 'draft' | 'pending' | 'posted' | 'reversed' | 'rejected' | 'cancelled'
+type VoucherStatus = 'draft' | 'pending' | 'posted' | 'reversed' | 'rejected' | 'cancelled'
 export type PartyType = 'customer' | 'supplier' | 'employee' | 'loan' | 'other' | ''
 
 /** A document that a voucher pays, with what was due on it before and after. */

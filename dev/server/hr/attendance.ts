@@ -1,8 +1,9 @@
 import { z } from 'zod'
+import { addDays, baghdadClock } from '../../../shared/baghdadTime'
 import type { Company } from '../company/company'
 import { rowsPage, sum } from '../company/lists'
 import type { Person } from '../company/records'
-import { addDays, addMonths, baghdadMoment, businessDate, timestamp } from '../company/time'
+import { addMonths, baghdadMoment, businessDate, timestamp } from '../company/time'
 import type { Call } from '../http/call'
 import { date, flag, id, number, requiredText } from '../http/input'
 import { conflict, invalid, notFound } from '../http/refusal'
@@ -25,8 +26,7 @@ import {
 
 const minutesBetween = (from: string, to: string) => Math.floor((Date.parse(to) - Date.parse(from)) / 60_000)
 /** The clock in Baghdad, hh:mm. */
-const clock = (moment: string | null) =>
-  moment ? new Date(Date.parse(moment) + 3 * 3600_000).toISOString().slice(11, 16) : ''
+const clock = (moment: string | null) => (moment ? baghdadClock(moment) : '')
 const weekday = (day: string) => (new Date(day).getUTCDay() + 6) % 7
 const crossesMidnight = (shift: Shift) => shift.ends <= shift.starts
 
@@ -125,7 +125,13 @@ export function calendar(call: Call) {
       const holiday = exceptionOn(company, person.branch_id, day)
       const leave = leaveOn(company, person.id, day)
       return {
-        ...{ id, date, state, check_in, check_out, worked_minutes, shift },
+        id,
+        date,
+        state,
+        check_in,
+        check_out,
+        worked_minutes,
+        shift,
         holiday: holiday && !holiday.working ? holiday.title : '',
         leave_days: leave ? (leave.half_day ? 0.5 : 1) : 0,
       }

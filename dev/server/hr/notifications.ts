@@ -1,4 +1,4 @@
-import { addDays } from '../company/time'
+import { addDays } from '../../../shared/baghdadTime'
 import type { Call } from '../http/call'
 import { advancesOf } from './advances'
 import { payrollOf } from './payroll'

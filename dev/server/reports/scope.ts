@@ -1,4 +1,5 @@
-import { addDays, addMonths, businessDate } from '../company/time'
+import { addDays } from '../../../shared/baghdadTime'
+import { addMonths, businessDate } from '../company/time'
 import type { Call } from '../http/call'
 import { invalid } from '../http/refusal'
 

@@ -1,8 +1,8 @@
+import { DAY_MS } from '../../../shared/baghdadTime'
 import type { Company } from '../company/company'
 import { sum } from '../company/lists'
 import type { Order } from '../company/records'
 import { isLive, owedOn, paidOn, paymentStatusOf, totalOf } from '../company/sales'
-import { DAY_MS } from '../company/time'
 import type { Call } from '../http/call'
 import { isSameParty, type Manifest, manifestNumber, type Party, shippingOf } from './records'
 

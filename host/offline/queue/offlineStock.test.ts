@@ -198,7 +198,10 @@ test('quota that was given back elsewhere is not sold here, whatever else waits'
   await reserve(5)
   app.server.next('POST /api/v1/desktop/customers', { before: 503 })
   await app.post('/api/v1/desktop/customers/commands', {
-    ...{ idempotency_key: randomUUID(), operation: 'create', name: 'هدى', phone: '07701234567' },
+    idempotency_key: randomUUID(),
+    operation: 'create',
+    name: 'هدى',
+    phone: '07701234567',
   })
   expect((await app.engine.customerCommands.list()).items).toHaveLength(1)
   await returnElsewhere(5)

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { get, post } from './calls'
 import { okEnvelope } from './schemas'
 
-export const CASH_TRANSFER_STATUSES = ['pending', 'approved', 'posting', 'completed', 'rejected', 'cancelled'] as const
+const CASH_TRANSFER_STATUSES = ['pending', 'approved', 'posting', 'completed', 'rejected', 'cancelled'] as const
 export type CashTransferStatus = (typeof CASH_TRANSFER_STATUSES)[number]
 
 const cashTransferEvent = z.object({

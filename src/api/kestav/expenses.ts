@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { get, post } from './calls'
 import { rowsPage, successEnvelope } from './schemas'
 
-export const EXPENSE_TABS = ['all', 'posted', 'scheduled'] as const
+const EXPENSE_TABS = ['all', 'posted', 'scheduled'] as const
 export type ExpenseTab = (typeof EXPENSE_TABS)[number]
 
 const expenseCategory = z.object({

@@ -65,12 +65,6 @@ const read = <Data>(subPath: string, data: z.ZodType<Data>, query?: ApiRequest['
 const send = <Data>(subPath: string, data: z.ZodType<Data>, body: RequestBody): Promise<Data> =>
   auditRequest({ method: 'POST', path: `${auditBase}${subPath}`, body }, unwrapSuccessData(data))
 
-/** The chosen audit or line, which a refresh may have taken away. */
-export function requireAuditRecord<Value>(value: Value | null | undefined): Value {
-  if (value === null || value === undefined) throw new Error('تعذر تحديد سجل الجرد؛ حدّث الصفحة وأعد الاختيار')
-  return value
-}
-
 export const inventoryAudit = {
   async openWebsite(id?: number): Promise<void> {
     if (id !== undefined) checkId(id)

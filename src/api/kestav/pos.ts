@@ -75,7 +75,7 @@ export type PosCustomer = z.infer<typeof posCustomer>
 export type NewPosCustomer = { name: string; phone: string; phone2?: string; city: string; address: string }
 const addedCustomer = z.object({ status: z.literal('success'), id: z.int(), name: z.string(), phone: z.string() })
 
-export type PosSaleLine = {
+type PosSaleLine = {
   product_id: number
   qty: number
   price: number

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { countInt, positiveInt, unwrapSuccessData } from './schemas'
 
 /** What a place inside a branch is for. */
-export const STORAGE_PLACE_KINDS = ['main', 'storage', 'sales', 'damaged', 'returns'] as const
+const STORAGE_PLACE_KINDS = ['main', 'storage', 'sales', 'damaged', 'returns'] as const
 export type StoragePlaceKind = (typeof STORAGE_PLACE_KINDS)[number]
 
 export const storagePlace = z.object({

@@ -15,7 +15,7 @@ type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>
 
 /** In the order in which the card takes them; the page runs from right to left. */
 const CORNERS = ['bottom-start', 'bottom-end', 'top-start', 'top-end'] as const
-export type CardCorner = (typeof CORNERS)[number]
+type CardCorner = (typeof CORNERS)[number]
 /** As the style sheet has them. */
 const CORNER_MARGINS = { side: 16, top: 64, bottom: 24 }
 

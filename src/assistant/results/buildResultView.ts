@@ -9,7 +9,7 @@ export type ResultKpi = Kpi & {
   change?: number | null
 }
 export type ResultBarGroup = { title: string; items: { label: string; value: number; money: boolean }[] }
-export type ResultTable = { columns: { key: string; label: string; money: boolean }[]; rows: ToolRecord[] }
+type ResultTable = { columns: { key: string; label: string; money: boolean }[]; rows: ToolRecord[] }
 export type ResultViewData = { kpis: ResultKpi[]; bars: ResultBarGroup[]; table?: ResultTable }
 
 const MAX_KPIS = 9

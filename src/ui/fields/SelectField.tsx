@@ -8,7 +8,11 @@ export type SelectOption<Value extends string | number = string> = { value: Valu
 type Nothing<Value> = Value extends string ? '' : null
 
 type Choice<Value extends string | number> =
-  | { /** The entry for nothing chosen. */ placeholder: string; onChange: (value: Value | Nothing<Value>) => void }
+  | {
+      /** The entry for nothing chosen. */
+      placeholder: string
+      onChange: (value: Value | Nothing<Value>) => void
+    }
   | { placeholder?: undefined; onChange: (value: Value) => void }
 
 type SelectFieldProps<Value extends string | number> = Omit<

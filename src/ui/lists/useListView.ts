@@ -44,7 +44,13 @@ export function useListView<Tab extends string, Filters extends Texts>(start: St
   }
   const { tab, filters, page, pageSize } = shown
   return {
-    ...{ tab, filters, page, pageSize, text, applyFilters, narrow },
+    tab,
+    filters,
+    page,
+    pageSize,
+    text,
+    applyFilters,
+    narrow,
     /** As the server is asked with it. */
     search: settled.trim(),
     isNarrowed: settled !== '' || Object.values(filters).some(Boolean),

@@ -4,7 +4,14 @@ import { type PurchaseDraft, PurchaseDraftStore, purchaseDraftTotals } from './p
 import { buildPurchaseCommand, offeredAccount, validatePurchaseDraft } from './purchaseRules'
 
 const product = (id: number, more: Partial<PurchaseSearchProduct> = {}): PurchaseSearchProduct => ({
-  ...{ id, name: `منتج ${id}`, sku: '', barcode: `${id}`, buy_price: 500, quantity: 3, has_colors: false, colors: [] },
+  id,
+  name: `منتج ${id}`,
+  sku: '',
+  barcode: `${id}`,
+  buy_price: 500,
+  quantity: 3,
+  has_colors: false,
+  colors: [],
   ...more,
 })
 const shirt = product(9, {

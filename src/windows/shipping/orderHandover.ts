@@ -11,7 +11,7 @@ import { useCommand } from '../../ui/writes/useCommand'
 import { useTryAgain } from '../../ui/writes/useTryAgain'
 import type { HandoverMode } from './shippingWords'
 
-export const handoverErrorText = (error: unknown): string => (error instanceof Error ? error.message : String(error))
+const handoverErrorText = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
 /** Codes for which the server had no answer, and why. */
 type UnreadCodes = { codes: readonly string[]; error: unknown }

@@ -3,7 +3,15 @@ import type { HrNotification } from '../../api/kestav/hr'
 import { type AttentionSources, activeOrders, attentionItems, attentionSum, syncIssuesOf } from './attention'
 
 const notification = (key: string, title: string, tone: HrNotification['tone'] = 'info'): HrNotification => ({
-  ...{ key, title, tone, type: 'leave', body: '', date: '2026-12-24', tab: 'leave', person_id: 3, month: null },
+  key,
+  title,
+  tone,
+  type: 'leave',
+  body: '',
+  date: '2026-12-24',
+  tab: 'leave',
+  person_id: 3,
+  month: null,
 })
 
 test('tasks stand in order of urgency, and the sum is theirs', () => {

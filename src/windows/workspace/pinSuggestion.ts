@@ -7,7 +7,7 @@ import type { WindowId } from '../../state/windows'
 
 const MIN_VISITS = 5
 
-export type PinSuggestion = { window: WindowId; action: QuickAction }
+type PinSuggestion = { window: WindowId; action: QuickAction }
 
 /** The window that is used most of those with an action that isn't on the home yet. */
 export function findPinSuggestion(

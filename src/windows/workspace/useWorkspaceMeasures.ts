@@ -12,7 +12,7 @@ import { type AttentionSources, attentionSum, syncIssuesOf } from './attention'
 import { HOME_REFRESH_MS, workspaceQueries } from './queries'
 
 /** Names the user, the scope that he works in and his rights: what one may see is never shown to another. */
-export function useWorkspaceIdentity(): string {
+function useWorkspaceIdentity(): string {
   const scope = WorkspaceStore((s) => s.scope)
   const fingerprint = SessionStore((s) => sessionFingerprint(s.session))
   return `${scope}:${fingerprint}`
@@ -60,7 +60,16 @@ export function useWorkspaceMeasures(shown: boolean) {
   ].filter((query) => query !== false)
 
   return {
-    ...{ identity, online, sales, orders, stock, receivables, shipping, activity, sources, can },
+    identity,
+    online,
+    sales,
+    orders,
+    stock,
+    receivables,
+    shipping,
+    activity,
+    sources,
+    can,
     attention: attentionSum(sources),
     attentionFailed: asked.some(({ isError }) => isError),
     refreshAttention: () => Promise.all(asked.map((query) => query.refetch())),

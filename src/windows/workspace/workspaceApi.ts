@@ -43,7 +43,7 @@ const activityPage = reply({ rows: z.array(activityRow), has_more: z.boolean() }
 const assistantAnswer = z.object({ success: z.literal(true), message: z.string() })
 
 /** `cachedAt` is set when the host answered from what it had saved. */
-export type WorkspaceReply<Value> = { value: Value; cachedAt?: number }
+type WorkspaceReply<Value> = { value: Value; cachedAt?: number }
 
 async function workspaceRequest<Value>(
   kind: string,

@@ -63,7 +63,12 @@ function Expenses() {
   const metaFailure = metaRead.error
   const list = useExpenses(
     {
-      ...{ tab, search: view.search, category: filters.category, sort, page, pageSize },
+      tab,
+      search: view.search,
+      category: filters.category,
+      sort,
+      page,
+      pageSize,
       treasuryAccountId: Number(filters.account) || null,
       dateFrom: filters.from,
       dateTo: filters.to,

@@ -97,7 +97,10 @@ function WritingDrawer({ form: opened, meta, online, onClose }: FinanceFormDrawe
   const staysOnDevice = form.mode === 'voucher' && !voucher && values.intent === 'draft' && values.apply_credit !== '1'
   const isAccountMissing = collection !== undefined && !account.data && !save.isFrozen
   const part: FormPart = {
-    ...{ form, values, meta, partyType },
+    form,
+    values,
+    meta,
+    partyType,
     onEdit: (edit) => change(followingEdit(form, values, edit, meta)),
   }
   const kind = meta.categories.find(({ id }) => id === values.category)

@@ -92,7 +92,12 @@ function draftValues(voucher: FinanceVoucher): FinanceValues {
     branch_id: text(voucher.branch_id),
     party_id: text(voucher.party_id),
     ...Object.fromEntries(written.map(([name, value]) => [name, String(value)])),
-    ...{ amount: String(amount), party_name, category, transaction_date, notes, intent: 'draft' },
+    amount: String(amount),
+    party_name,
+    category,
+    transaction_date,
+    notes,
+    intent: 'draft',
   }
 }
 

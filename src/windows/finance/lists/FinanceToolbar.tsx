@@ -49,7 +49,9 @@ export function FinanceToolbar({ view, accounts, children }: FinanceToolbarProps
     onChange: (value: string) => onFilter({ [name]: value }),
   })
   const choice = ({ name, all, options }: ReturnType<typeof choicesOf>[number]) => ({
-    ...{ options, placeholder: all, value: filters[name] },
+    options,
+    placeholder: all,
+    value: filters[name],
     onChange: (value: string) => onFilter({ [name]: value }),
   })
   const choices = accounts ? choicesOf(accounts) : []

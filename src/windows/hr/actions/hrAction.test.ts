@@ -124,7 +124,14 @@ test("an applicant's answers fill in what they can", () => {
   const field = { type: 'short_text', description: '', required: true, options: [], max_length: 255 }
   const rest = { ...field, max_file_kb: 1, minimum: null, maximum: null, order: 0 }
   const application: RecruitmentApplication = {
-    ...{ id: 3, link_id: 2, status: 'accepted', note: '', version: 4, person_id: null, date: '', files: [] },
+    id: 3,
+    link_id: 2,
+    status: 'accepted',
+    note: '',
+    version: 4,
+    person_id: null,
+    date: '',
+    files: [],
     fields: [
       { ...rest, key: 'a', label: 'Full Name' },
       { ...rest, key: 'b', label: 'أرقام الهاتف' },

@@ -4,7 +4,7 @@ import { toBaghdadDateTimeInput } from '../hrTime'
 import { type HrRights, toSelectOptions } from '../hrWords'
 import type { HrActionDescriptor, HrActionField } from './hrAction'
 
-export type RecordAction = {
+type RecordAction = {
   label: string
   /** When the button can be pressed. "current" ignores the connection, but not rows that are on their way out. */
   when: 'online' | 'current' | 'always'

@@ -5,8 +5,17 @@ import { employeeCommand, employeeFormValues, hasPayRights } from './employeeFor
 
 const lookups = { branches: [{ id: 3, name: 'البصرة' }], permissions: ['hr.payroll.prepare'] } as unknown as HrLookups
 const employee = {
-  ...{ id: 7, version: 4, name: 'زهراء علي', code: 'E-7', status: 'active', branch_id: 1, department_id: null },
-  ...{ manager_id: 1, joined_on: '2024-01-01', contract_type: 'full_time', salary: 900_000 },
+  id: 7,
+  version: 4,
+  name: 'زهراء علي',
+  code: 'E-7',
+  status: 'active',
+  branch_id: 1,
+  department_id: null,
+  manager_id: 1,
+  joined_on: '2024-01-01',
+  contract_type: 'full_time',
+  salary: 900_000,
 } as EmployeeRecord
 
 const PAY = ['salary', 'salary_type', 'overtime_hourly_bonus', 'late_minute_penalty', 'absence_daily_penalty']

@@ -10,7 +10,7 @@ import { SelectField } from '../../../ui/fields/SelectField'
 
 type Report = Parameters<typeof hr.export>[0]
 type Format = Parameters<typeof hr.export>[1]
-export type HrReportRequest = { report: Report; query: Parameters<typeof hr.export>[2] }
+type HrReportRequest = { report: Report; query: Parameters<typeof hr.export>[2] }
 
 const FORMATS: { value: Format; label: string }[] = [
   { value: 'pdf', label: 'ملف PDF' },

@@ -11,7 +11,7 @@ import { TextField } from '../../../ui/fields/TextField'
 import { useHrCommand } from '../actions/useHrCommand'
 
 /** What the user entered for the last link: it serves the next form, too. */
-export type LinkValues = { expiresOn: string; most: string; pin: string }
+type LinkValues = { expiresOn: string; most: string; pin: string }
 export const newLinkValues: LinkValues = { expiresOn: '', most: '100', pin: '' }
 
 function linkProblem({ expiresOn, most, pin }: LinkValues): string | null {

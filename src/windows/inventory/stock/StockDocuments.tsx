@@ -34,7 +34,10 @@ const TRANSFER_COLUMNS: TableColumn<StockTransfer>[] = [
   { id: 'status', header: 'الحالة', width: '120px', align: 'center', cell: (row) => status(row.status) },
 ]
 
-type TransferListProps = DocumentListProps & { /** Empty: all. */ status: string }
+type TransferListProps = DocumentListProps & {
+  /** Empty: all. */
+  status: string
+}
 
 export const TransferList = ({ place, active, status, paging, openId, onOpen }: TransferListProps) => (
   <ListTable
@@ -119,7 +122,10 @@ const MOVEMENT_COLUMNS: TableColumn<WarehouseMovement>[] = [
   },
 ]
 
-type MovementListProps = DocumentListProps & { /** Null: all. */ productId: number | null }
+type MovementListProps = DocumentListProps & {
+  /** Null: all. */
+  productId: number | null
+}
 
 /** What came into a warehouse and left it. */
 export const MovementList = ({ place, active, productId, paging, onOpen }: MovementListProps) => (

@@ -27,7 +27,7 @@ export const stockKey = (scope: string, ...part: unknown[]): [QueryFamily, ...un
   scope,
   ...part,
 ]
-export const savedRequestsKey = (scope: string) => ['stock-recovery', scope]
+const savedRequestsKey = (scope: string) => ['stock-recovery', scope]
 
 export const useStockMeta = (scope: string, ledger: StockLedger, active: boolean) =>
   useRead({

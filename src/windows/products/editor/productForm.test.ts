@@ -5,7 +5,12 @@ import { imageProblem } from './productImages'
 import { addAttribute, addOption, type OptionRow, optionsOverNewest } from './productOptions'
 
 const row = (name: string, more: Partial<OptionRow> = {}): OptionRow => ({
-  ...{ name, attributes: { اللون: name }, qty: 0, active: true, buy_price: null, sale_price: null },
+  name,
+  attributes: { اللون: name },
+  qty: 0,
+  active: true,
+  buy_price: null,
+  sale_price: null,
   ...more,
 })
 const rowsOf = (count: number) => Array.from({ length: count }, (_, index) => row(`لون ${index}`))

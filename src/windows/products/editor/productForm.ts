@@ -22,9 +22,21 @@ export type ProductForm = {
 }
 
 export const emptyProductForm: ProductForm = {
-  ...{ name: '', sku: '', barcode: '', buyPrice: 0, salePrice: 0, exchangePrice: 0 },
-  ...{ posVisible: true, storeVisible: true, lowStock: 5, category: '', brand: '', unit: '', description: '' },
-  ...{ active: true, openingStock: 0 },
+  name: '',
+  sku: '',
+  barcode: '',
+  buyPrice: 0,
+  salePrice: 0,
+  exchangePrice: 0,
+  posVisible: true,
+  storeVisible: true,
+  lowStock: 5,
+  category: '',
+  brand: '',
+  unit: '',
+  description: '',
+  active: true,
+  openingStock: 0,
 }
 
 export const productToForm = (product: ProductDetails): ProductForm => ({

@@ -29,7 +29,7 @@ export type ProductOptions = {
   expected_stock: number
 }
 
-export const COLOUR = 'اللون'
+const COLOUR = 'اللون'
 export const PRESET_ATTRIBUTES = [COLOUR, 'المقاس', 'الحجم', 'السعة']
 export const MOST_ATTRIBUTES = 4
 const MOST_OPTIONS = 40
@@ -69,8 +69,12 @@ export function addOption({ axes, rows }: Options, typed: Record<string, string>
   const isTaken = rows.some((row) => row.name.toLowerCase() === name.toLowerCase())
   if (isTaken || rows.length >= MOST_OPTIONS) return 'الخيار مكرر أو وصل العدد إلى 40 خياراً.'
   const row: OptionRow = {
-    ...{ name, attributes: values, qty: rows.length === 0 ? pieces : 0, active: true },
-    ...{ buy_price: null, sale_price: null },
+    name,
+    attributes: values,
+    qty: rows.length === 0 ? pieces : 0,
+    active: true,
+    buy_price: null,
+    sale_price: null,
   }
   return { axes, rows: [...rows, row] }
 }

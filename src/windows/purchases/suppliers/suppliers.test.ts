@@ -6,18 +6,31 @@ import { statementEntries } from './supplierStatement'
 import { fateOfPayment } from './writes'
 
 const cable: SupplierSaleProduct = {
-  ...{ id: 1, name: 'كيبل', sku: '', barcode: '', sale_price: 10, quantity: 6, has_colors: false, colors: [] },
+  id: 1,
+  name: 'كيبل',
+  sku: '',
+  barcode: '',
+  sale_price: 10,
+  quantity: 6,
+  has_colors: false,
+  colors: [],
 }
 const shirt: SupplierSaleProduct = {
   ...cable,
-  ...{ id: 2, name: 'قميص', has_colors: true },
+  id: 2,
+  name: 'قميص',
+  has_colors: true,
   colors: [
     { name: 'أحمر', qty: 5, sale_price: 12 },
     { name: 'أزرق', qty: 5, sale_price: 10 },
   ],
 }
 const line = (product: SupplierSaleProduct, part: Partial<SupplierSaleLine> = {}): SupplierSaleLine => ({
-  ...{ key: 0, product, qty: 1, price: 10, color: '' },
+  key: 0,
+  product,
+  qty: 1,
+  price: 10,
+  color: '',
   ...part,
 })
 
@@ -92,8 +105,13 @@ test('the statement stands newest first, and on one day the purchase before its 
 
 test('the list as a file parts debt and credit, and runs nothing that somebody typed', () => {
   const row = {
-    ...{ name: 'شركة "النور"', phone: '+964 770', phone2: '', address: '=1+1' },
-    ...{ total_purchases: 1500, remaining: -750, last_transaction: '2026-03-05' },
+    name: 'شركة "النور"',
+    phone: '+964 770',
+    phone2: '',
+    address: '=1+1',
+    total_purchases: 1500,
+    remaining: -750,
+    last_transaction: '2026-03-05',
   } as Supplier
   const [, first] = supplierListText([row]).split('\r\n')
   expect(first).toBe(`"شركة ""النور""","'+964 770","","'=1+1","1500","0","750","2026-03-05"`)

@@ -49,7 +49,14 @@ export function usePaymentForm({ order, accounts, branches, branchesSettled }: P
   const branchAccounts = accountsOfBranch(accounts, branchId ?? null)
   const [lines, setLines] = useAllocationLines(branchAccounts, required)
   return {
-    ...{ mode, setMode, amount, setAmount, deliveryFee, setDeliveryFee, branchId: branchId ?? null, setBranchId },
+    mode,
+    setMode,
+    amount,
+    setAmount,
+    deliveryFee,
+    setDeliveryFee,
+    branchId: branchId ?? null,
+    setBranchId,
     /** Until then the money could go into another branch's cash box. */
     isBranchKnown: branchId !== undefined,
     paid,

@@ -27,7 +27,16 @@ export function useReconciliation(
   const difference = received - figures.net
   const rows = manifest?.rows ?? []
   return {
-    ...{ received, setReceived, isPartial, allocations, method, setMethod, account, setAccount, figures, difference },
+    received,
+    setReceived,
+    isPartial,
+    allocations,
+    method,
+    setMethod,
+    account,
+    setAccount,
+    figures,
+    difference,
     lacksAccount,
     /** The user has entered an amount. */
     isTouched: received > 0 || allocations !== NONE,

@@ -53,7 +53,11 @@ const planRequest = (
   { kind }: PlanTarget,
   { count, first, interval, reason, amount, reference }: PlanFields,
 ): InstalmentPlanRequest => ({
-  ...{ revision, count, first_due_date: first, interval, reason },
+  revision,
+  count,
+  first_due_date: first,
+  interval,
+  reason,
   ...(kind === 'debt' && { amount, source_type: 'opening' as const, source_reference: reference }),
 })
 

@@ -27,7 +27,10 @@ export type PlanSource = {
 const sumOf = (rows: readonly { total: number }[]) => rows.reduce((sum, { total }) => sum + total, 0)
 
 export const debtSource = ({ total, paid, revision, blocked_reason }: OpeningDebtDraft): PlanSource => ({
-  ...{ total, paid, revision, blocked: blocked_reason },
+  total,
+  paid,
+  revision,
+  blocked: blocked_reason,
   fixed: [],
   isHistorical: false,
   vouchers: [],
@@ -44,7 +47,10 @@ export function planSource({ total, paid, revision, installments, protected_ids 
   const fixed = installments.filter((instalment) => instalment.paid > 0 || protected_ids.includes(instalment.id))
   const isBlocked = total - sumOf(fixed) <= 0
   return {
-    ...{ total, paid, revision, fixed },
+    total,
+    paid,
+    revision,
+    fixed,
     blocked: isBlocked ? 'كل الأقساط مرتبطة بدفعات أو مسددة؛ يمكن تعديل المواعيد من الجدول الحالي' : '',
     isHistorical: false,
     vouchers: [],

@@ -5,12 +5,21 @@ import { isPlanReady, LARGEST_DEBT, type PlanFields, type PlanSource, planSource
 import { isScheduleValid, scheduleChanges, scheduleRows } from './scheduleRows'
 
 const instalment = (id: number, total: number, paid = 0): Instalment => ({
-  ...{ id, number: id, total, paid },
+  id,
+  number: id,
+  total,
+  paid,
   date: `2025-0${id}-28`,
 })
 const planOf = (installments: Instalment[], protected_ids: number[] = []): InstalmentPlan => ({
-  ...{ id: 1, customer_id: 2, invoice_id: null, revision: '', history: [], history_total: 0 },
-  ...{ installments, protected_ids },
+  id: 1,
+  customer_id: 2,
+  invoice_id: null,
+  revision: '',
+  history: [],
+  history_total: 0,
+  installments,
+  protected_ids,
   total: installments.reduce((sum, { total }) => sum + total, 0),
   paid: installments.reduce((sum, { paid }) => sum + paid, 0),
 })
@@ -46,8 +55,12 @@ describe('a rescheduled plan', () => {
 
 describe('a new division', () => {
   const fields: PlanFields = {
-    ...{ count: 3, first: '2025-01-31', interval: 'monthly', reason: 'باتفاق' },
-    ...{ amount: 0, reference: '' },
+    count: 3,
+    first: '2025-01-31',
+    interval: 'monthly',
+    reason: 'باتفاق',
+    amount: 0,
+    reference: '',
   }
   const isReady = (source: PlanSource, kind: 'debt' | 'plan', edit: Partial<PlanFields>) => {
     const { count, first, interval, ...rest } = { ...fields, ...edit }
@@ -73,7 +86,13 @@ describe('a new division', () => {
 
   test('of an old debt needs its reference, and an amount that the server can keep', () => {
     const source: PlanSource = {
-      ...{ total: 0, paid: 0, revision: '', blocked: '', fixed: [], isHistorical: false, vouchers: [] },
+      total: 0,
+      paid: 0,
+      revision: '',
+      blocked: '',
+      fixed: [],
+      isHistorical: false,
+      vouchers: [],
     }
     const debt = { amount: LARGEST_DEBT, reference: 'دفتر 12' }
     expect(isReady(source, 'debt', debt)).toBe(true)

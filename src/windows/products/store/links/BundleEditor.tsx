@@ -17,7 +17,11 @@ const fieldsOf = ({ title, description, active, product_ids }: ProductBundle) =>
   product_ids,
 })
 
-type BundleEditorProps = { /** Null: a new one. */ bundle: ProductBundle | null; onClose: () => void }
+type BundleEditorProps = {
+  /** Null: a new one. */
+  bundle: ProductBundle | null
+  onClose: () => void
+}
 
 export function BundleEditor({ bundle, onClose }: BundleEditorProps) {
   const [title, setTitle] = useState(bundle?.title ?? '')

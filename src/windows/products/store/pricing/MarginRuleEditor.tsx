@@ -21,7 +21,11 @@ const SCOPES = Object.entries(PricingScopeLabels).map(([value, label]) => ({
 }))
 const ROUNDING_STEPS = [250, 500, 1_000, 5_000, 10_000]
 
-type MarginRuleEditorProps = { /** Without an id: a new one. */ rule: PricingRuleFields; onClose: () => void }
+type MarginRuleEditorProps = {
+  /** Without an id: a new one. */
+  rule: PricingRuleFields
+  onClose: () => void
+}
 
 /** The server judges the values; it knows the other rules, too. */
 export function MarginRuleEditor({ rule, onClose }: MarginRuleEditorProps) {
