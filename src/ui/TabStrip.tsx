@@ -33,8 +33,13 @@ export function TabStrip<Id extends string>({ tabs, value, onChange, label, segm
   }, [shape])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the chosen tab may stand outside the strip's view
   useLayoutEffect(() => {
-    const tab = strip.current?.querySelector<HTMLElement>('[aria-selected="true"]')
-    if (strip.current && tab) showInRow(strip.current, tab)
+    const row = strip.current
+    const tab = row?.querySelector<HTMLElement>('[aria-selected="true"]')
+    if (!row || !tab) return
+    const size = new ResizeObserver(() => showInRow(row, tab))
+    size.observe(row)
+    showInRow(row, tab)
+    return () => size.disconnect()
   }, [value])
 
   function press(event: KeyboardEvent) {

@@ -51,7 +51,7 @@ export function BackupSection() {
         نسخة مشفّرة لبيانات الأوفلاين والعمليات المحفوظة للحساب والفرع الحاليين. تحتاج الاستعادة اتصالاً للتحقق من
         الصلاحيات، وتبقى ملفات الجهاز القديمة محفوظة. هذه النسخة لا تشمل قاعدة بيانات السيرفر.
       </SettingsNote>
-      <div className="grid grid-cols-2 gap-3 py-2">
+      <div className="grid grid-cols-2 items-end gap-3 py-2">
         <PasswordField
           label="كلمة مرور النسخة (12 حرفاً على الأقل)"
           value={password}

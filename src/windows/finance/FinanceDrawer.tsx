@@ -88,7 +88,7 @@ export function FinanceDrawer({
           </>
         }
       >
-        <div ref={fields} className="grid gap-3.5 pt-1">
+        <div ref={fields} className="grid grid-cols-1 gap-3.5 pt-1">
           {isTakenUp && failure}
           <fieldset className="contents" disabled={write.locked}>
             {children}

@@ -156,17 +156,18 @@ function LinesTable({ locked }: { locked: boolean }) {
   return (
     <div className="k-panel k-table-panel">
       <div className="scroll" inert={locked} {...FIGURE_FIELDS}>
-        <table className="k-table k-cart min-w-[680px] max-[900px]:min-w-[760px]" aria-label="منتجات الفاتورة">
+        {/* A column grows with its longest figure, and the name gives way. */}
+        <table className="k-table k-cart table-auto" aria-label="منتجات الفاتورة">
           <thead>
             <tr>
-              <th className="w-10">#</th>
-              <th>المنتج</th>
-              <th className="w-[164px] max-[1240px]:w-[144px]">اللون</th>
-              <th className="w-[116px] max-[1240px]:w-[108px]">الكمية</th>
-              <th className="w-[112px] max-[1240px]:w-[92px]">سعر الشراء</th>
-              <th className="w-[100px] max-[1240px]:w-[84px]">خصم الوحدة</th>
-              <th className="w-[108px] max-[1240px]:w-[88px]">المجموع</th>
-              <th className="act">
+              <th className="min-w-10">#</th>
+              <th className="w-full min-w-24 max-[900px]:min-w-40">المنتج</th>
+              <th className="min-w-[164px] max-[1240px]:min-w-[144px]">اللون</th>
+              <th className="min-w-[116px] max-[1240px]:min-w-[108px]">الكمية</th>
+              <th className="min-w-[112px] max-[1240px]:min-w-[92px]">سعر الشراء</th>
+              <th className="min-w-[100px] max-[1240px]:min-w-[84px]">خصم الوحدة</th>
+              <th className="min-w-[108px] max-[1240px]:min-w-[88px]">المجموع</th>
+              <th className="act min-w-[46px]">
                 <span className="k-sr">حذف</span>
               </th>
             </tr>

@@ -13,6 +13,9 @@ import type { usePurchaseSave } from './usePurchaseSave'
 /** In a low window the footer may be out of sight, and Ctrl+Enter works everywhere. */
 const reveal = (message: HTMLElement | null) => message?.scrollIntoView({ block: 'nearest' })
 
+/** Narrow, until its figure needs more. */
+const AMOUNT_FIELD = 'field-sizing-content w-auto min-w-28 px-1.5 max-[1240px]:min-w-20'
+
 type PurchaseFooterProps = { saving: ReturnType<typeof usePurchaseSave> }
 
 /** How the invoice is paid, what it comes to, and the two ways to save it. */
@@ -42,7 +45,7 @@ export function PurchaseFooter({ saving }: PurchaseFooterProps) {
           {draft.mode === 'credit' && (
             <Amount label="دفعة مقدمة">
               <NumberInput
-                className="w-28 max-[1240px]:w-20"
+                className={AMOUNT_FIELD}
                 label="دفعة مقدمة"
                 placeholder="لا يوجد"
                 value={draft.downPayment}
@@ -52,7 +55,7 @@ export function PurchaseFooter({ saving }: PurchaseFooterProps) {
           )}
           <Amount label="خصم الفاتورة">
             <NumberInput
-              className="w-28 max-[1240px]:w-20"
+              className={AMOUNT_FIELD}
               label="خصم الفاتورة"
               value={draft.discount}
               onChange={(discount) => patch({ discount })}
@@ -60,7 +63,7 @@ export function PurchaseFooter({ saving }: PurchaseFooterProps) {
           </Amount>
           <Amount label="شحن ومصاريف">
             <NumberInput
-              className="w-28 max-[1240px]:w-20"
+              className={AMOUNT_FIELD}
               label="شحن ومصاريف"
               value={draft.shippingExtra}
               onChange={(shippingExtra) => patch({ shippingExtra })}

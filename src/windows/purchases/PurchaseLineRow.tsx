@@ -21,6 +21,8 @@ type PurchaseLineRowProps = {
   addedAt: number | null
 }
 
+const FIGURE_FIELD = 'field-sizing-content h-8 w-auto min-w-full px-1.5'
+
 export const PurchaseLineRow = memo(function PurchaseLineRow({ line, position, addedAt }: PurchaseLineRowProps) {
   const { key, name, sku, stock, qty, unitCost, discount } = line
   const row = useRef<HTMLTableRowElement>(null)
@@ -32,14 +34,19 @@ export const PurchaseLineRow = memo(function PurchaseLineRow({ line, position, a
   const image = line.optionDetails.find((option) => option.name === line.color)?.image_url
   return (
     <tr ref={row}>
-      <td className="k-faint">
+      <td className="k-faint whitespace-nowrap">
         {/* Begins anew with each addition. */}
         {addedAt !== null && <span key={addedAt} className="flash" />}
         {position}
       </td>
-      <td>
+      <td className="max-w-0">
         <span className="k-toolbar">
-          {image && <ProductThumbnail src={mediaUrl(image, null)} size={36} />}
+          {/* In a narrow window the name needs the picture's room. */}
+          {image && (
+            <span className="flex max-[1240px]:hidden">
+              <ProductThumbnail src={mediaUrl(image, null)} size={36} />
+            </span>
+          )}
           <span className="k-grow">
             <b
               className="k-cut block font-medium max-[1240px]:line-clamp-2 max-[1240px]:whitespace-normal"
@@ -77,7 +84,7 @@ export const PurchaseLineRow = memo(function PurchaseLineRow({ line, position, a
       </td>
       <td>
         <NumberInput
-          className="h-8 px-1.5"
+          className={FIGURE_FIELD}
           label={`سعر شراء ${name}`}
           value={unitCost}
           onChange={(cost) => updateLine(key, { unitCost: cost })}
@@ -85,7 +92,7 @@ export const PurchaseLineRow = memo(function PurchaseLineRow({ line, position, a
       </td>
       <td>
         <NumberInput
-          className={joinClasses('h-8 px-1.5', discount > unitCost && 'text-danger-strong')}
+          className={joinClasses(FIGURE_FIELD, discount > unitCost && 'text-danger-strong')}
           aria-invalid={discount > unitCost}
           label={`خصم ${name}`}
           value={discount}
@@ -93,7 +100,7 @@ export const PurchaseLineRow = memo(function PurchaseLineRow({ line, position, a
         />
       </td>
       <td>
-        <b>{formatNumber(purchaseLineTotal(line))}</b>
+        <b className="whitespace-nowrap">{formatNumber(purchaseLineTotal(line))}</b>
       </td>
       <td className="act">
         <IconButton label={`حذف ${name}`} size="small" onClick={pressedOnce(() => removeLine(key))}>

@@ -12,12 +12,15 @@ export const DetailTerm = ({ label, value }: Omit<FigureProps, 'tone'>) => (
   </div>
 )
 
-type SummaryRowProps = Omit<FigureProps, 'tone'> & { /** The line that the others add up to. */ strong?: boolean }
+type SummaryRowProps = Omit<FigureProps, 'tone'> & {
+  /** The line that the others add up to. */
+  strong?: boolean
+}
 
 export const SummaryRow = ({ label, value, strong }: SummaryRowProps) => (
   <div className="k-row">
     <span className="k-soft">{label}</span>
-    <span className={strong ? 'num text-lg font-semibold text-maroon' : 'num'}>
+    <span className={strong ? 'num whitespace-nowrap text-lg font-semibold text-maroon' : 'num whitespace-nowrap'}>
       <Sentence text={value} />
     </span>
   </div>

@@ -39,7 +39,9 @@ export function WelcomeBlock({ now, canRestore, onRestore }: WelcomeBlockProps) 
         </div>
         <div>
           <Store className="i" />
-          <b>{scopeName(session)}</b>
+          <b className="k-cut max-w-45" title={scopeName(session)}>
+            {scopeName(session)}
+          </b>
         </div>
         <div>
           <StateIcon className="i" />

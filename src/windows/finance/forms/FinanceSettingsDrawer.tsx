@@ -91,7 +91,7 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
         title="ربط الحسابات المحاسبية"
         help={<FeatureExplainer text="كل نوع حركة يستخدم حساباً من دليل الحسابات الحالي. لا ننشئ دفتر أرصدة منفصلاً." />}
       >
-        <div className="grid gap-3 pt-2">
+        <div className="grid grid-cols-1 gap-3 pt-2">
           <PartLoading read={settings}>جارٍ تحميل ربط الحسابات…</PartLoading>
           {settings.data?.mappings
             .filter(({ key }) => !key.startsWith('treasury:'))

@@ -203,10 +203,14 @@ const COLUMNS: TableColumn<BranchCashTransfer>[] = [
     cell: ({ from_branch, from_account, to_branch, to_account }) => (
       <>
         <div>
-          {from_branch} · <span className="k-faint">{from_account}</span>
+          <span className="line-clamp-2" title={`${from_branch} · ${from_account}`}>
+            {from_branch} · <span className="k-faint">{from_account}</span>
+          </span>
         </div>
         <div>
-          ← {to_branch} · <span className="k-faint">{to_account}</span>
+          <span className="line-clamp-2" title={`${to_branch} · ${to_account}`}>
+            ← {to_branch} · <span className="k-faint">{to_account}</span>
+          </span>
         </div>
       </>
     ),

@@ -66,7 +66,11 @@ export function BranchComparisonReport({ active }: { active: boolean }) {
                 <tbody>
                   {report.branches.map((row) => (
                     <tr key={row.branch_id}>
-                      <td>{row.branch}</td>
+                      <td>
+                        <span className="line-clamp-2" title={row.branch}>
+                          {row.branch}
+                        </span>
+                      </td>
                       {COLUMNS.map(({ field, count }) => (
                         <td key={field}>
                           <Figure value={row[field]} count={count} />

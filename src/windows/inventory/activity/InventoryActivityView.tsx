@@ -204,7 +204,7 @@ const COLUMNS: TableColumn<InventoryMovement>[] = [
       <>
         {movementKindLabel(movement)}
         {movement.reversal && ' · عكس حركة'}
-        <div className="sub">{movement.actor_name || 'المنفذ غير مسجل'}</div>
+        <div className="sub k-cut">{movement.actor_name || 'المنفذ غير مسجل'}</div>
       </>
     ),
   },
@@ -240,7 +240,7 @@ const COLUMNS: TableColumn<InventoryMovement>[] = [
   {
     id: 'at',
     header: 'التاريخ والوقت',
-    width: '150px',
+    width: '158px',
     cell: ({ created_at }) => <div className="when">{formatDateTime(created_at)}</div>,
   },
 ]

@@ -40,7 +40,7 @@ export function AuditHeader(props: AuditHeaderProps) {
         </h2>
         {session && (
           <p className="k-soft flex items-center gap-2 whitespace-nowrap">
-            <span>
+            <span className="k-cut max-w-56" title={session.created_by_name}>
               <bdi dir="ltr">{session.number}</bdi> · {session.created_by_name}
             </span>
             <StatusPill label={AUDIT_STATUS_LABELS[session.status]} tone={auditStatusTone(session.status)} />

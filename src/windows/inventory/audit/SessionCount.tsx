@@ -94,7 +94,7 @@ export function SessionCount(props: SessionCountProps) {
         <div className="flex min-w-0 items-center gap-2">
           <span className="k-soft whitespace-nowrap">موقع العد</span>
           <SelectField
-            className="min-w-44"
+            className="min-w-44 max-w-80"
             aria-label="موقع العد"
             value={place.location}
             placeholder="كل مواقع الجلسة"

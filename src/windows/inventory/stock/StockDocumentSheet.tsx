@@ -121,7 +121,7 @@ function TransferContent({ transfer, showCost, settled, onOperation }: Content &
       </ul>
       {note && <p className="mt-3 whitespace-pre-line">{note}</p>}
       {phases.length > 0 && (
-        <div className="mt-4 grid grid-cols-2 gap-2">
+        <div className="mt-4 grid grid-cols-2 gap-2" data-keep-clear>
           {phases.map((phase, index) => (
             <button
               key={phase}

@@ -72,7 +72,7 @@ export function StorageTransferSheet(props: StorageTransferSheetProps) {
                 راجع رصيد المصدر وكلفة القطع قبل الإرسال؛ الرصيد القابل للنقل لا يغطي السند حالياً.
               </p>
             )}
-            <div className="mt-4 flex flex-wrap gap-2">
+            <div className="mt-4 flex flex-wrap gap-2" data-keep-clear>
               {STORAGE_PHASES.filter(
                 (phase) => transfer[`can_${phase}`] && isAllowed(`/storage/transfers/${transfer.id}/${phase}`),
               ).map((phase) => (

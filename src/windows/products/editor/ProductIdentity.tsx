@@ -37,7 +37,7 @@ export function ProductIdentity({ editor, serverUrl, nameField }: ProductIdentit
             onChange={(event) => change({ name: event.target.value })}
           />
         </ProductFormField>
-        <div className="grid grid-cols-2 gap-3">
+        <div className="grid grid-cols-2 gap-3 @max-[520px]:grid-cols-1">
           <ProductFormField label="SKU">
             <input
               className="k-input text-left [direction:ltr]"

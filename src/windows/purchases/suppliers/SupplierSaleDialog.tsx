@@ -261,8 +261,8 @@ const SaleLines = ({ lines, onChange, onRemove }: SaleLinesProps) => (
         <tr>
           <th>المنتج</th>
           <th className="w-[92px]">الكمية</th>
-          <th className="w-[128px]">سعر البيع</th>
-          <th className="w-[128px]">الإجمالي</th>
+          <th className="w-[164px]">سعر البيع</th>
+          <th className="w-[148px]">الإجمالي</th>
           <th className="act">
             <span className="k-sr">حذف</span>
           </th>

@@ -83,8 +83,10 @@ export const textColumn = <Row,>(
   header,
   width: look?.width,
   cell: (row) => (
-    <span className={look?.className}>
-      <Sentence text={(row[field] as string | null) || '—'} />
+    <span className="line-clamp-2" title={(row[field] as string | null) || undefined}>
+      <span className={look?.className}>
+        <Sentence text={(row[field] as string | null) || '—'} />
+      </span>
     </span>
   ),
 })

@@ -3,9 +3,11 @@ import type { ReactNode } from 'react'
 import type { ReportSection } from '../../../../shared/reports'
 import type { DashboardReport } from '../../../api/kestav/reports'
 import { formatNumber } from '../../../format'
+import { joinClasses } from '../../../ui/classes'
 import type { Icon } from '../../../ui/icon'
 import { Money } from '../../../ui/Money'
 import { SectionPanel } from '../blocks/SectionPanel'
+import { isLong } from '../blocks/SummaryCards'
 import { ChangeBadge, costTone, gainTone } from '../charts/ChangeBadge'
 import { SECTION_ICONS, SECTION_TITLES } from '../reportSections'
 
@@ -133,7 +135,7 @@ const AREAS: { [area in Area]: (figures: NonNullable<Sections[area]>) => ReactNo
       <CountRow label="المنتجات الناقصة" value={low_stock} />
       <CountRow label="المنتجات الراكدة (30+ يوم)" value={stagnant} />
       <AreaRow label="الأكثر مبيعاً">
-        <b className="k-cut" title={best_seller?.name}>
+        <b className="k-cut k-grow text-end" title={best_seller?.name}>
           {best_seller?.name ?? '—'}
         </b>
       </AreaRow>
@@ -149,7 +151,12 @@ const AREAS: { [area in Area]: (figures: NonNullable<Sections[area]>) => ReactNo
     </>
   ),
   employees: ({ top }) => (
-    <table className="report-sellers">
+    <table
+      className={joinClasses(
+        'report-sellers',
+        top.some(({ sales, collections }) => isLong(sales) || isLong(collections)) && 'long',
+      )}
+    >
       <thead>
         <tr>
           <th>الموظف</th>

@@ -106,7 +106,7 @@ export function QuickEditProducts(props: QuickEditProductsProps) {
               <tr>
                 <th>المنتج</th>
                 <th className="w-[96px]">الكمية</th>
-                <th className="w-[148px]">السعر</th>
+                <th className="w-[164px]">السعر</th>
                 <th className="w-[148px]">الإجمالي</th>
                 <th className="w-[84px]" />
               </tr>

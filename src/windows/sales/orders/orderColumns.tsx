@@ -73,7 +73,7 @@ export const orderColumns = (payment: Payment): TableColumn<OrderRow>[] => [
   {
     id: 'status',
     header: 'الحالة',
-    width: '130px',
+    width: '120px',
     align: 'center',
     cell: ({ status }) => <StatusPill {...orderStatusDisplay(status)} />,
   },
@@ -83,10 +83,10 @@ function OrderPaymentCell({ order, canPay, online, onPay }: Payment & { order: O
   const word = order.payment_status.trim()
   if (!canPay || !order.can_pay) return <span className={word === 'مسدد' ? 'k-good' : 'k-soft'}>{word || '—'}</span>
   return (
-    <span className="flex items-center gap-0.5">
+    <span className="flex flex-wrap items-center gap-x-0.5">
       <button
         type="button"
-        className="k-row-act"
+        className="k-row-act -my-1"
         aria-label={`تسديد الطلب ${order.id}`}
         disabled={!online}
         onClick={() => onPay(order.id)}
@@ -94,7 +94,7 @@ function OrderPaymentCell({ order, canPay, online, onPay }: Payment & { order: O
         تسديد
       </button>
       {word === 'جزئي' && (
-        <span className="k-warn k-cut text-xs">
+        <span className="k-warn whitespace-nowrap text-xs/4">
           {formatMoney(amountDue(order.total, order.paid_amount, order.payment_status))}
         </span>
       )}

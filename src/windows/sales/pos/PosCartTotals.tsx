@@ -24,7 +24,7 @@ export function PosCartTotals({ locked }: { locked: boolean }) {
         </div>
         <div className="k-toolbar">
           <NumberInput
-            className="h-[34px] w-24"
+            className="field-sizing-content h-[34px] w-auto min-w-24 px-1.5"
             label="قيمة الخصم"
             value={value}
             onChange={(amount) => setDiscount(mode, amount)}

@@ -49,14 +49,19 @@ export function PosCustomerPanel({ bootstrap, locked, isAdding, onAdding }: PosC
                 {customer.name.trim()[0]}
               </span>
               <span className="k-grow">
-                <b className="block text-md font-semibold">{customer.name}</b>
+                {/* Where the products stand under the customer, he must leave them room. */}
+                <b className="block text-md font-semibold max-[1240px]:truncate" title={customer.name}>
+                  {customer.name}
+                </b>
                 <span className="k-ltr k-soft">{customer.phone}</span>
               </span>
             </div>
             {place && (
               <p className="k-soft flex gap-2 border-t border-line pt-2.5">
                 <MapPin className="i s mt-0.5" />
-                {place}
+                <span className="max-[1240px]:truncate" title={place}>
+                  {place}
+                </span>
               </p>
             )}
           </>

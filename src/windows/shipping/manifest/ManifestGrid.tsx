@@ -52,13 +52,17 @@ export function ManifestGrid(props: ManifestGridProps) {
   const issues = useMemo(() => issuesByOrder(manifest.issues), [manifest.issues])
   useLayoutEffect(() => showRow(scroll.current, cursor), [scroll, cursor])
   useKeptFocus(scroll)
+  const hasLargeSums = manifest.rows.some(({ fee, remaining }) => fee >= 100_000 || remaining >= 10_000_000)
   const allMarked = rows.length > 0 && rows.every(({ id }) => marked.has(id))
 
   return (
     <div className="k-panel k-table-panel">
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the table is scrolled and walked through by keyboard */}
       <section ref={scroll} className="scroll" tabIndex={0} aria-label="طلبات الكشف" {...FIGURE_FIELDS}>
-        <table className="k-table manifest-grid" aria-rowcount={rows.length + 1}>
+        <table
+          className={joinClasses('k-table manifest-grid', hasLargeSums && 'large-sums')}
+          aria-rowcount={rows.length + 1}
+        >
           <thead>
             <tr>
               <th className="pick">

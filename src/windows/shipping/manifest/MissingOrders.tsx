@@ -16,27 +16,26 @@ type MissingOrdersCheckProps = { manifestId: number; rowCount: number; onOpen: (
 
 /** How many orders the party holds that its statement leaves out. */
 export function MissingOrdersCheck({ manifestId, rowCount, onOpen }: MissingOrdersCheckProps) {
-  const { data, error, isFetching, refetch } = useRead({
+  const { data, error } = useRead({
     queryKey: [...manifestKey(manifestId), 'missing', rowCount],
     queryFn: () => shipping.missing(manifestId),
   })
-  if (error && !data)
-    return (
-      <button type="button" className="k-btn" disabled={isFetching} onClick={() => void refetch()}>
-        <PackageSearch className="i" />
-        تعذّر فحص الطلبات الناقصة. إعادة المحاولة
-      </button>
-    )
+  if (error && !data) return <FailureNote error={error} missing="الطلبات الناقصة" />
   const isMissing = data !== undefined && data.total > 0
   return (
     <button type="button" className={isMissing ? 'k-btn missing' : 'k-btn'} disabled={!isMissing} onClick={onOpen}>
       <PackageSearch className="i" />
       <span>
-        {!data
-          ? 'فحص الطلبات الناقصة…'
-          : isMissing
-            ? `${formatNumber(data.total)} طلب لدى الجهة لم يرد في الكشف (${formatAmount(data.amount)})`
-            : 'لا توجد طلبات ناقصة لدى الجهة'}
+        {!data ? (
+          'فحص الطلبات الناقصة…'
+        ) : isMissing ? (
+          <>
+            {formatNumber(data.total)} طلب لدى الجهة لم يرد في الكشف{' '}
+            <span className="whitespace-nowrap">({formatAmount(data.amount)})</span>
+          </>
+        ) : (
+          'لا توجد طلبات ناقصة لدى الجهة'
+        )}
       </span>
     </button>
   )

@@ -126,7 +126,7 @@ const COLUMNS: TableColumn<ShippingReturn>[] = [
   {
     id: 'order',
     header: 'الطلب',
-    width: '14%',
+    width: '112px',
     cell: ({ order_id, waybills }) => (
       <>
         <b>
@@ -145,7 +145,9 @@ const COLUMNS: TableColumn<ShippingReturn>[] = [
     header: 'العميل',
     cell: ({ customer_name, customer_city }) => (
       <>
-        <div>{customer_name || '—'}</div>
+        <div className="k-cut" title={customer_name || undefined}>
+          {customer_name || '—'}
+        </div>
         <div className="sub">{customer_city}</div>
       </>
     ),
@@ -153,10 +155,11 @@ const COLUMNS: TableColumn<ShippingReturn>[] = [
   {
     id: 'party',
     header: 'الجهة / الكشف',
-    width: '18%',
     cell: ({ party_name, manifest_number }) => (
       <>
-        <div>{party_name}</div>
+        <div className="k-cut" title={party_name}>
+          {party_name}
+        </div>
         <div className="sub">
           <span className="k-ltr">{manifest_number}</span>
         </div>
@@ -172,8 +175,8 @@ const COLUMNS: TableColumn<ShippingReturn>[] = [
   {
     id: 'dates',
     header: 'التواريخ',
-    width: '16%',
-    minTableWidth: 820,
+    width: '152px',
+    minTableWidth: 940,
     cell: ({ reported_at, received_at }) => (
       <>
         <div className="when">

@@ -15,7 +15,7 @@ export function PlanPreview({ source, planned }: { source: PlanSource; planned: 
       // biome-ignore lint/a11y/noNoninteractiveTabindex: it is scrolled by keyboard
       tabIndex={0}
     >
-      <table className="k-table compact">
+      <table className="k-table compact table-auto">
         <thead>
           <tr>
             {['القسط', 'الاستحقاق', 'القيمة', 'المدفوع', 'الحالة'].map((header) => (

@@ -36,7 +36,7 @@ export const RecommendationImpact = ({ recommendations, isAdmin }: Recommendatio
             <th>نقرات</th>
             <th>نسبة النقر</th>
             <th>قطع مبيعة</th>
-            <th>قيمتها</th>
+            <th className="w-40">قيمتها</th>
           </tr>
         </thead>
         <tbody>

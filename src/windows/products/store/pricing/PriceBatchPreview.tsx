@@ -93,13 +93,13 @@ const PriceRows = memo(function PriceRows({ rows }: { rows: PriceBatch['rows'] }
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the table is scrolled by keyboard
     <section ref={scroll} className="min-h-0 flex-1 overflow-auto" tabIndex={0} aria-label="أسعار الدفعة">
-      <table className="k-table compact min-w-180" aria-rowcount={rows.length + 1}>
+      <table className="k-table compact min-w-200" aria-rowcount={rows.length + 1}>
         <thead>
           <tr>
             <th>المنتج</th>
-            <th className="w-24">الحالي</th>
-            <th className="w-24">المقترح</th>
-            <th className="w-24">الحد الآمن</th>
+            <th className="w-33">الحالي</th>
+            <th className="w-33">المقترح</th>
+            <th className="w-33">الحد الآمن</th>
             <th className="w-56">الحكم</th>
           </tr>
         </thead>

@@ -2,6 +2,7 @@ import { formatDateTime, formatNumber } from '../../../../format'
 import { useTimeFormat } from '../../../../state/timeFormat'
 import { useRead } from '../../../../ui/lists/useRead'
 import { PanelCard } from '../../../../ui/PanelCard'
+import { Sentence } from '../../../../ui/Sentence'
 import { wordLabel } from '../../../../ui/wordLabel'
 import { ReadState } from '../../ReadState'
 import { LongList } from '../LongList'
@@ -25,7 +26,9 @@ export function PriceHistory({ enabled }: { enabled: boolean }) {
               className="flex flex-wrap items-baseline justify-between gap-x-4 border-line border-t py-1.5 first:border-t-0"
             >
               <span>
-                <bdi>{change.product_name || `منتج #${change.product_id}`}</bdi>
+                <bdi>
+                  <Sentence text={change.product_name || `منتج #${change.product_id}`} />
+                </bdi>
                 {': '}
                 <bdi>{formatNumber(change.old_price)}</bdi>
                 {' ← '}

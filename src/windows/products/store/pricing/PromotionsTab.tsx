@@ -43,7 +43,8 @@ export function PromotionsTab({ enabled }: { enabled: boolean }) {
                 <b>
                   <bdi>{productOf(promotion)}</bdi>
                 </b>
-                {` — ${formatNumber(promotion.promo_price)} د.ع`}
+                {' — '}
+                <span className="whitespace-nowrap">{`${formatNumber(promotion.promo_price)} د.ع`}</span>
                 {promotion.regular_price ? ` (بدل ${formatNumber(promotion.regular_price)})` : ''}
               </span>
               <span className="k-soft">
