@@ -279,3 +279,12 @@ test.describe('the stock keeper', () => {
     await expect(apply).toBeDisabled()
   })
 })
+
+test('after the form of a product whose details were open the keys go on in the list', async ({ page }) => {
+  const window = await openProducts(page)
+  await window.locator('tbody tr[data-id]').first().click()
+  await window.getByRole('complementary').getByRole('button', { name: 'تعديل', exact: true }).click()
+  await expect(window.getByRole('dialog', { name: 'تعديل منتج' }).getByLabel('اسم المنتج')).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(window.locator('.k-table-panel > .scroll')).toBeFocused()
+})

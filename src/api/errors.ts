@@ -42,6 +42,11 @@ export class KestavApiError extends Error {
     return this.kind === 'unauthenticated' || this.kind === 'password_change_required'
   }
 
+  /** The host's own answer while the server hasn't confirmed the session anew: it may well go on. */
+  get isUnconfirmed(): boolean {
+    return this.kind === 'unauthenticated' && this.status === undefined
+  }
+
   get isConnectivity(): boolean {
     return this.kind === 'network' || this.kind === 'timeout'
   }

@@ -38,7 +38,7 @@ test('a closed window loads its list once and catches up when it is shown again'
   stop()
 })
 
-test('a read that goes on failing is asked for more and more rarely, a slow report not at all', async () => {
+test('a failing read is asked for every ten seconds, a slow one more and more rarely, a slow report not at all', async () => {
   const client = createQueryClient()
   let answer: () => string = () => {
     throw new KestavApiError('timeout')
@@ -58,10 +58,14 @@ test('a read that goes on failing is asked for more and more rarely, a slow repo
   answer = () => 'orders'
   expect(await pausesOf(['orders'], 1)).toEqual([false])
   answer = () => {
-    throw new KestavApiError('server')
+    throw new KestavApiError('timeout')
   }
   expect(await pausesOf(['orders'], 2)).toEqual([10_000, 20_000])
-  expect(await pausesOf(['reports', 'dashboard'], 1)).toEqual([10_000])
+  answer = () => {
+    throw new KestavApiError('server')
+  }
+  expect(await pausesOf(['orders'], 2)).toEqual([10_000, 10_000])
+  expect(await pausesOf(['reports', 'sales'], 2)).toEqual([10_000, 20_000])
 })
 
 test('once one failing read gets through, the others follow at once', async () => {

@@ -11,21 +11,9 @@ export const ReadDialog = ({ title, text, read, onClose }: ReadDialogProps) => (
     title={title}
     onClose={onClose}
     footer={
-      <>
-        <button type="button" className="k-btn" onClick={onClose}>
-          إغلاق
-        </button>
-        {read.error && (
-          <button
-            type="button"
-            className="k-btn primary"
-            disabled={read.isFetching}
-            onClick={() => void read.refetch()}
-          >
-            إعادة المحاولة
-          </button>
-        )}
-      </>
+      <button type="button" className="k-btn" onClick={onClose}>
+        إغلاق
+      </button>
     }
   >
     {read.error ? <FailureNote error={read.error} /> : <p role="status">{text}</p>}

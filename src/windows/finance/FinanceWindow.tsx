@@ -136,11 +136,7 @@ export function FinanceWindow() {
       )}
       {(hasOpenForm || typedOn) && <WaitingCollection />}
       {!meta && (
-        <FailureNote error={metaFailure} missing="الحسابات والصلاحيات" className="flex-none">
-          <button type="button" className="k-btn sm" onClick={() => void metaRead.refetch()}>
-            إعادة المحاولة
-          </button>
-        </FailureNote>
+        <FailureNote error={metaFailure} missing="الحسابات والصلاحيات" className="flex-none" />
       )}
 
       {tab === 'control' && (

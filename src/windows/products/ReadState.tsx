@@ -11,11 +11,7 @@ type ReadStateProps = {
 export function ReadState({ read, missing }: ReadStateProps) {
   const failure = read.error
   return failure ? (
-    <FailureNote error={failure} missing={missing} className="my-1.5 flex-none">
-      <button type="button" className="k-btn sm" disabled={read.isFetching} onClick={() => void read.refetch()}>
-        إعادة المحاولة
-      </button>
-    </FailureNote>
+    <FailureNote error={failure} missing={missing} className="my-1.5 flex-none" />
   ) : (
     read.isLoading && <div className="k-bar my-3" role="status" aria-label="جارٍ التحميل" />
   )

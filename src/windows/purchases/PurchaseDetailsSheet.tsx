@@ -27,11 +27,7 @@ export const PurchaseDetailsSheet = ({ purchase, read, onClose }: PurchaseDetail
     {purchase ? (
       <PurchaseDetails purchase={purchase} />
     ) : read?.error ? (
-      <FailureNote error={read.error}>
-        <button type="button" className="k-btn sm" disabled={read.isFetching} onClick={() => void read.refetch()}>
-          إعادة المحاولة
-        </button>
-      </FailureNote>
+      <FailureNote error={read.error} />
     ) : (
       <p className="k-soft py-6 text-center" role="status">
         جارٍ تحميل التفاصيل…

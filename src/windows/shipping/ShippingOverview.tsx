@@ -37,11 +37,7 @@ export function ShippingOverview({ active, onOpenManifest, onTab }: ShippingOver
     <>
       {/* Without a connection the last figures stay. */}
       {overview.error && (online || !cards) ? (
-        <FailureNote error={overview.error} missing="أرقام الشحن" className="flex-none">
-          <button type="button" className="k-btn sm" onClick={() => void overview.refetch()}>
-            إعادة المحاولة
-          </button>
-        </FailureNote>
+        <FailureNote error={overview.error} missing="أرقام الشحن" className="flex-none" />
       ) : (
         <div className="shipping-cards">
           <StatCard
@@ -128,7 +124,9 @@ function HighestDues({ carriers }: { carriers: readonly CarrierRow[] }) {
     <div key={id} className="shipping-line">
       <span className="k-grow">
         <span className="flex justify-between gap-2">
-          <b>{name}</b>
+          <b className="k-cut" title={name}>
+            {name}
+          </b>
           <Money exact amount={due} />
         </span>
         <span className="shipping-due">

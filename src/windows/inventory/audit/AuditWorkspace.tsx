@@ -23,6 +23,7 @@ import {
   useAuditMeta,
   useAuditSession,
   useAuditSessions,
+  useBackToServer,
 } from './queries'
 import { type ReviewEntry, ReviewSheet } from './ReviewSheet'
 import { SessionCount } from './SessionCount'
@@ -92,6 +93,7 @@ export function AuditWorkspace(props: AuditWorkspaceProps) {
     items: local.data.items.filter(({ key }) => !commands.sending.includes(key)),
   }
   const offline = status?.offline ?? false
+  useBackToServer(active && offline)
   const hasLocalWork = status?.items.some((item) => item.session_id === sessionId && !item.refused) ?? false
   const settled = !offline && !hasLocalWork
   const locked = busy || commands.uncertain || (isDesktop() && (!status?.available || local.isError))

@@ -1,10 +1,13 @@
-import { keepPreviousData, skipToken, useInfiniteQuery } from '@tanstack/react-query'
+import { keepPreviousData, skipToken, useInfiniteQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect } from 'react'
 import { type AuditLineQuery, inventoryAudit } from '../../../api/kestav/inventoryAudit'
+import { ConnectionStore } from '../../../state/connection'
 import { useRead } from '../../../ui/lists/useRead'
 
 /* All cache keys carry the scope: what one signed-in context has read is never shown in another. */
 
 const LOCAL_STATUS_MS = 5_000
+const BACK_TO_SERVER_MS = 10_000
 
 const auditKey = (part: string, scope: string, ...record: unknown[]) => ['inventory-audit', part, scope, ...record]
 export const auditKeys = {
@@ -21,6 +24,21 @@ export const useAuditLocal = (scope: string, active: boolean) =>
     enabled: active,
     refetchInterval: active && LOCAL_STATUS_MS,
   })
+
+/**
+ * After one lost answer the host shows its copies until a read gets through. The page takes them for answers and its
+ * connection for sound, so nothing else would ask again.
+ */
+export function useBackToServer(showsCopies: boolean) {
+  const client = useQueryClient()
+  const online = ConnectionStore((s) => s.status === 'online')
+  useEffect(() => {
+    if (!showsCopies || !online) return
+    const askAgain = () => void client.invalidateQueries({ queryKey: auditKeys.all }, { cancelRefetch: false })
+    const timer = setInterval(askAgain, BACK_TO_SERVER_MS)
+    return () => clearInterval(timer)
+  }, [showsCopies, online, client])
+}
 
 export const useAuditMeta = (scope: string, active: boolean) =>
   useRead({ queryKey: auditKey('meta', scope), queryFn: () => inventoryAudit.meta(), enabled: active })

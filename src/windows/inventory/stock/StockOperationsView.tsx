@@ -180,11 +180,7 @@ export function StockOperationsView(props: StockOperationsViewProps) {
         </div>
       )}
       <SavedStockRequests scope={scope} active={active} disabled={busy} onDone={showResult} />
-      <FailureNote error={metaFailure} className="flex-none">
-        <button type="button" className="k-btn sm" onClick={() => void metaRead.refetch()}>
-          إعادة المحاولة
-        </button>
-      </FailureNote>
+      <FailureNote error={metaFailure} className="flex-none" />
       <div className="k-toolbar" data-nontransactional>
         <TabStrip
           label="أقسام إدارة المخزون"

@@ -8,6 +8,7 @@ import { BusyButton } from '../../../ui/BusyButton'
 import { joinClasses } from '../../../ui/classes'
 import { ConfirmDialog } from '../../../ui/dialogs/ConfirmDialog'
 import { tabStops } from '../../../ui/dialogs/focusable'
+import { useReturnFocus } from '../../../ui/dialogs/returnFocus'
 import { IconButton } from '../../../ui/IconButton'
 import { OpenOutsideIcon } from '../../../ui/icon'
 import { useKeyLayer } from '../../../ui/keys/keyLayers'
@@ -70,7 +71,7 @@ function ProductSheet(props: SheetInputs & { target: ProductEditorTarget }) {
   })
   const { id, form, change, isBlocked, isSaving, isDirty, problem } = editor
   const creating = id === null
-  useFocusInside(sheet, leaving)
+  useReturnFocus(sheet, leaving)
   // biome-ignore lint/correctness/useExhaustiveDependencies: once the fields are there
   useEffect(() => {
     if (isBlocked) return
@@ -232,13 +233,4 @@ function keepInside(event: KeyboardEvent, sheet: HTMLElement | null) {
   if (focused !== stops.at(event.shiftKey ? 0 : -1)) return 'page'
   stops.at(event.shiftKey ? -1 : 0)?.focus()
   return 'taken'
-}
-
-/** When the sheet goes with the focus in it, the user goes on from where he was before. */
-function useFocusInside(sheet: React.RefObject<HTMLElement | null>, leaving: boolean) {
-  const [before] = useState(() => document.activeElement)
-  useLayoutEffect(() => {
-    if (leaving && sheet.current?.contains(document.activeElement) && before instanceof HTMLElement)
-      before.focus({ preventScroll: true })
-  }, [leaving, sheet, before])
 }

@@ -1,22 +1,11 @@
 import type { ReactNode } from 'react'
 import type { Icon } from '../../../ui/icon'
-import { FailureNote } from '../../../ui/writes/FailureNote'
 
 export const SupplierSectionBox = ({ title, children }: { title: string; children: ReactNode }) => (
   <section className="k-box" aria-label={title}>
     <h3 className="mb-1 font-bold">{title}</h3>
     {children}
   </section>
-)
-
-type AccountReadFailureProps = { failure: Error | null; onRetry: () => void }
-
-export const AccountReadFailure = ({ failure, onRetry }: AccountReadFailureProps) => (
-  <FailureNote error={failure}>
-    <button type="button" className="k-btn sm" onClick={onRetry}>
-      إعادة المحاولة
-    </button>
-  </FailureNote>
 )
 
 export const SupplierEmptyBox = ({ icon: BoxIcon, message }: { icon: Icon; message: string }) => (

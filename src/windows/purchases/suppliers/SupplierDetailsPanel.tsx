@@ -8,8 +8,8 @@ import { useReturnFocus } from '../../../ui/dialogs/returnFocus'
 import { IconButton } from '../../../ui/IconButton'
 import { StatusPill } from '../../../ui/StatusPill'
 import { TabStrip } from '../../../ui/TabStrip'
+import { FailureNote } from '../../../ui/writes/FailureNote'
 import { failureMessage } from '../../../ui/writes/failures'
-import { AccountReadFailure } from './SupplierBoxes'
 import { SupplierOverview } from './SupplierOverview'
 import { SupplierPayments, SupplierPurchases, SupplierSales } from './SupplierRecords'
 import { SupplierStatement } from './SupplierStatement'
@@ -24,7 +24,6 @@ type SupplierDetailsPanelProps = {
   /** The user may write purchase invoices. */
   canPurchase: boolean
   onClose: () => void
-  onRetry: () => void
   onEdit: (supplier: Supplier) => void
   onPay: () => void
   onPurchase: (supplier: Supplier) => void
@@ -42,7 +41,7 @@ type TabId = (typeof SupplierDetailsTabs)[number]['id']
 
 /** One supplier's account beside the list. */
 export function SupplierDetailsPanel(props: SupplierDetailsPanelProps) {
-  const { account, loading, failure, online, onClose, onRetry, onEdit } = props
+  const { account, loading, failure, online, onClose, onEdit } = props
   const isReady = account !== undefined && online
   const panel = useRef<HTMLElement>(null)
   useReturnFocus(panel)
@@ -71,7 +70,7 @@ export function SupplierDetailsPanel(props: SupplierDetailsPanelProps) {
         </IconButton>
       </header>
       <div className="body">
-        <AccountReadFailure failure={failure} onRetry={onRetry} />
+        <FailureNote error={failure} />
         {account ? (
           <Account {...props} account={account} />
         ) : (

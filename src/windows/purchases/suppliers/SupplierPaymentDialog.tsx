@@ -13,8 +13,8 @@ import { SelectField } from '../../../ui/fields/SelectField'
 import { TextAreaField, TextField } from '../../../ui/fields/TextField'
 import { Money } from '../../../ui/Money'
 import { useStable } from '../../../ui/useStable'
+import { FailureNote } from '../../../ui/writes/FailureNote'
 import { CHECK_BEFORE_SAVING_AGAIN } from '../../../ui/writes/failures'
-import { AccountReadFailure } from './SupplierBoxes'
 import { fateOfPayment, usePaySupplier } from './writes'
 
 const MAX_REFERENCE = 100
@@ -27,14 +27,13 @@ type SupplierPaymentDialogProps = {
   readAt: number
   /** Why it could not be read again since. */
   readFailure: Error | null
-  onRetry: () => void
   /** What the assistant has prepared, perhaps for another supplier. */
   draft: DraftFields<'supplier_payment'> | null
   onClose: () => void
 }
 
 export function SupplierPaymentDialog(props: SupplierPaymentDialogProps) {
-  const { account, readAt, readFailure, onRetry, draft, onClose } = props
+  const { account, readAt, readFailure, draft, onClose } = props
   const { supplier, treasury_accounts: accounts, payments } = account
   const online = ConnectionStore((s) => s.status === 'online')
   const prepared = preparedValues(supplier.id, draft)
@@ -108,7 +107,7 @@ export function SupplierPaymentDialog(props: SupplierPaymentDialogProps) {
     >
       {readFailure && (
         <div className="sticky top-0 z-1">
-          <AccountReadFailure failure={readFailure} onRetry={onRetry} />
+          <FailureNote error={readFailure} />
         </div>
       )}
       <div className="k-box flex items-center justify-between gap-3">

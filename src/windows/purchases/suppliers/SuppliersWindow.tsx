@@ -154,7 +154,6 @@ export function SuppliersWindow() {
             online={online}
             canPurchase={canPurchase}
             onClose={() => open(null)}
-            onRetry={() => void account.refetch()}
             onEdit={(supplier) => setDialog({ kind: 'edit', supplier })}
             onPay={() => setDialog({ kind: 'pay' })}
             onPurchase={startPurchase}
@@ -309,7 +308,6 @@ export function SuppliersWindow() {
           account={shownAccount}
           readAt={account.dataUpdatedAt}
           readFailure={accountFailure}
-          onRetry={() => void account.refetch()}
           draft={paymentDraft}
           onClose={closeDialog}
         />
