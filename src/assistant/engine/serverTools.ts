@@ -47,7 +47,9 @@ async function serverAssistantRequest(path: string, body?: { [member: string]: J
   }
   if (isStatus(response, 409)) throw new Error('تغيّر الحساب أو الفرع. أعد السؤال ضمن النطاق الحالي.')
   // By its kind, readers know whether to try again by themselves.
-  throw new KestavApiError(response.failure === 'http' ? 'server' : 'network', { message: NOT_READ })
+  const { failure } = response
+  const kind = failure === 'timeout' ? failure : failure === 'http' ? 'server' : 'network'
+  throw new KestavApiError(kind, { message: NOT_READ })
 }
 
 function understood<Schema extends z.ZodType>(schema: Schema, data: unknown): z.output<Schema> {

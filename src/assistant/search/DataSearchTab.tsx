@@ -45,15 +45,19 @@ export function DataSearchTab() {
   const canSearch = tool !== undefined || catalogue.isPending
   const query = text.trim()
 
-  async function search(event: FormEvent) {
+  function submit(event: FormEvent) {
     event.preventDefault()
+    void search(catalogue.data)
+  }
+
+  async function search(known: ToolCatalogue | undefined) {
     if (!canSearch || !query || busy) return
     const asked = conversationScope()
     setError('')
     setResult(null)
     setBusy(true)
     try {
-      const { data } = catalogue.isPending ? await catalogue.refetch({ cancelRefetch: false }) : catalogue
+      const data = catalogue.isPending ? (await catalogue.refetch({ cancelRefetch: false })).data : known
       const name = usedOf(offeredBy(data), chosen)
       // What kept the catalogue away is said below.
       const found = name && (await callServerTool(name, { query, limit: 10 }, data?.scope ?? '', asked))
@@ -64,16 +68,16 @@ export function DataSearchTab() {
     setBusy(false)
   }
 
-  /** The search itself is asked for again by the user. */
-  function reload() {
+  function tryAgain() {
     setError('')
-    void catalogue.refetch()
+    // A search may have failed because the account's tools have changed.
+    void catalogue.refetch().then(({ data }) => (error ? search(data) : undefined))
   }
 
   return (
     <div className="assistant-content assistant-learn">
       <p className="hint">بحث مباشر من أدوات كيستاف ضمن صلاحيات حسابك. ما يحتاج نموذجاً لغوياً.</p>
-      <form className="assistant-data-search" data-nontransactional onSubmit={search}>
+      <form className="assistant-data-search" data-nontransactional onSubmit={submit}>
         <SelectField
           aria-label="نوع بحث المساعد"
           value={tool}
@@ -106,7 +110,7 @@ export function DataSearchTab() {
       {(error || catalogue.error) && (
         <div className="k-note" data-tone="danger" role="alert">
           <span className="k-grow">{error || arabicMessage(catalogue.error, 'الأدوات غير متاحة')}</span>
-          <button type="button" className="k-btn sm" onClick={reload}>
+          <button type="button" className="k-btn sm" onClick={tryAgain}>
             إعادة المحاولة
           </button>
         </div>

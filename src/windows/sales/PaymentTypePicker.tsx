@@ -50,7 +50,7 @@ export function PaymentTypePicker({
         <SearchSelect
           label="الحساب البنكي"
           listLabel="الحسابات البنكية"
-          placeholder={accountsFailure ? 'تعذّر تحميل الحسابات' : accountsLoading ? 'جارٍ التحميل…' : 'اختر الحساب'}
+          placeholder={accountsFailure ? 'تعذّر التحميل' : accountsLoading ? 'جارٍ التحميل…' : 'اختر الحساب'}
           emptyText={
             accountsFailure ?? (accountsLoading ? 'جارٍ التحميل…' : 'لا يوجد حساب بنكي مفعّل لهذا الفرع في KESTAV')
           }

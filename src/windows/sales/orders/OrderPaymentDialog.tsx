@@ -12,6 +12,7 @@ import { RadioGroup } from '../../../ui/fields/RadioGroup'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { formatMoney } from '../../../ui/formatMoney'
 import { type Icon, ShippingIcon } from '../../../ui/icon'
+import { anotherTryAfter } from '../../../ui/lists/readAgain'
 import { useRead } from '../../../ui/lists/useRead'
 import { Money } from '../../../ui/Money'
 import { useStable } from '../../../ui/useStable'
@@ -109,7 +110,7 @@ function OpenPaymentDialog({ orderId, onClose }: { orderId: number; onClose: () 
       onClose={onClose}
     >
       {failure ? (
-        <FailedState message={failureMessage(failure)} />
+        <FailedState message={failureMessage(failure)} onRetry={anotherTryAfter(failure)} />
       ) : loaded ? (
         <>
           <div className="k-panel k-strip">

@@ -11,6 +11,7 @@ import { SelectField } from '../../../ui/fields/SelectField'
 import { formatMoney } from '../../../ui/formatMoney'
 import { ShippingIcon } from '../../../ui/icon'
 import { useBarcodeScanner } from '../../../ui/keys/useBarcodeScanner'
+import { anotherTryAfter } from '../../../ui/lists/readAgain'
 import { useRead } from '../../../ui/lists/useRead'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import { failureMessage } from '../../../ui/writes/failures'
@@ -131,9 +132,7 @@ function OpenReceiptDialog({ scan, onClose, onShowDetails, onNextScan }: OpenRec
 
   const reference = orderId === null ? code : `#${orderId}`
   const status = order?.status ?? row?.status
-  const failure = found.error
-    ? lookupFailure(found.error, code)
-    : !order && details.error && failureMessage(details.error)
+  const failure = found.error ?? (order ? null : details.error)
   return (
     <FormDialog
       title={`وصل / بوليصة شركة النقل · ${reference}`}
@@ -180,8 +179,10 @@ function OpenReceiptDialog({ scan, onClose, onShowDetails, onNextScan }: OpenRec
         )
       }
     >
-      {failure ? (
-        <FailedState message={failure} />
+      {found.error && isUnknownCode(found.error) ? (
+        <FailedState message={`لا يوجد طلب بالباركود ${code}`} />
+      ) : failure ? (
+        <FailedState message={failureMessage(failure)} onRetry={anotherTryAfter(failure)} />
       ) : blocked ? (
         <p className="k-note" data-tone="warning">
           <TriangleAlert className="i" />
@@ -265,7 +266,7 @@ function OpenReceiptDialog({ scan, onClose, onShowDetails, onNextScan }: OpenRec
 }
 
 /** A code that nobody could look up isn't an unknown one. */
-function lookupFailure(thrown: unknown, code: string): string {
-  const { kind, message } = toApiError(thrown)
-  return kind === 'not_found' || kind === 'validation' ? `لا يوجد طلب بالباركود ${code}` : message
+function isUnknownCode(thrown: unknown): boolean {
+  const { kind } = toApiError(thrown)
+  return kind === 'not_found' || kind === 'validation'
 }

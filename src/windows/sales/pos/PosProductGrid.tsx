@@ -4,8 +4,10 @@ import { formatNumber } from '../../../format'
 import { joinClasses } from '../../../ui/classes'
 import { EmptyState } from '../../../ui/EmptyState'
 import { FailedState } from '../../../ui/FailedState'
+import { anotherTryAfter } from '../../../ui/lists/readAgain'
 import { useLastReply } from '../../../ui/lists/useLastReply'
 import { TabStrip } from '../../../ui/TabStrip'
+import { failureMessage } from '../../../ui/writes/failures'
 import { PosSettingsStore } from '../posSettings'
 import { PosProductCard } from './PosProductCard'
 
@@ -13,7 +15,7 @@ type PosProductGridProps = {
   /** Absent until loaded. */
   products: PosProductPage | undefined
   loading: boolean
-  error: string | null
+  error: Error | null
   /** The one that was asked for. */
   page: number
   /** The empty text: all. */
@@ -66,7 +68,7 @@ export const PosProductGrid = memo(function PosProductGrid(props: PosProductGrid
       )}
       <ul className="min-h-0 flex-1 overflow-auto [scrollbar-gutter:stable]" aria-busy={loading}>
         {!products && loading && !error && PLACEHOLDERS.map((place) => <Placeholder key={place} />)}
-        {!products && error && <FailedState message={error} />}
+        {!products && error && <FailedState message={failureMessage(error)} onRetry={anotherTryAfter(error)} />}
         {products && rows.length === 0 && <EmptyState title="لا توجد منتجات مطابقة" />}
         {rows.map((product) => (
           <PosProductCard

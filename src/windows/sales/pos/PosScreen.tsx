@@ -259,7 +259,7 @@ export function PosScreen() {
         <PosProductGrid
           products={products.data}
           loading={products.isFetching}
-          error={products.error && failureMessage(products.error)}
+          error={products.error}
           page={page}
           category={category}
           serverUrl={serverUrl}
