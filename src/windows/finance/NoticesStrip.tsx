@@ -22,7 +22,7 @@ export function NoticesStrip({
         <Bell className="i s t-warning" />
         تنبيهات مالية: {formatNumber(notices.length)} — اضغط لعرضها
       </summary>
-      <div className="max-h-40 overflow-auto border-t border-line">
+      <div className="max-h-[clamp(80px,100vh_-_560px,160px)] overflow-auto border-t border-line">
         {notices.map(({ type, source_type, source_id, title, amount, date }) => {
           const record = RECORDS.find((known) => known === source_type)
           return (
