@@ -68,6 +68,19 @@ test('a failing read is asked for every ten seconds, a slow one more and more ra
   expect(await pausesOf(['reports', 'sales'], 2)).toEqual([10_000, 20_000])
 })
 
+test.each<{ name: string; family: string; kind: ApiErrorKind; shown?: string; pause: number | false }>([
+  { name: 'was never allowed', family: 'orders', kind: 'forbidden', pause: false },
+  { name: 'is refused while its rows are shown', family: 'orders', kind: 'forbidden', shown: 'rows', pause: 30_000 },
+  { name: 'was asked too often', family: 'orders', kind: 'rate_limited', pause: 30_000 },
+  { name: 'waits for the session’s confirmation', family: 'inventory-audit', kind: 'unauthenticated', pause: 10_000 },
+])('a list that refreshes itself and $name: next try after $pause', async ({ family, kind, shown, pause }) => {
+  const client = createQueryClient()
+  const queryFn = () => Promise.reject<string>(new KestavApiError(kind))
+  const query = client.getQueryCache().build(client, { queryKey: [family], queryFn, retry: false, initialData: shown })
+  await query.fetch().catch(() => {})
+  expect(refreshWhile(true, 30_000).refetchInterval(query)).toBe(pause)
+})
+
 test('once one failing read gets through, the others follow at once', async () => {
   vi.useFakeTimers()
   const client = createQueryClient()

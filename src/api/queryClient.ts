@@ -50,7 +50,7 @@ function failuresInARow(query: AnyQuery): number {
 const isReport = ([family, part]: AnyQuery['queryKey']) => family === REPORTS[0] && part !== 'meta'
 
 function standsOnPassingFailure({ state, queryKey }: AnyQuery): boolean {
-  const mayHeal = isReport(queryKey) ? mayReportPass : mayPass
+  const mayHeal = isReport(queryKey) ? mayReportPass : queryKey[0] === AUDITS[0] ? mayAuditPass : mayPass
   return state.status === 'error' && mayHeal(state.error)
 }
 
@@ -115,9 +115,12 @@ export function createQueryClient(): QueryClient {
   return client
 }
 
+/** Each refusal for want of a right ends offline access. What is on screen is kept up all the same. */
+const wasNeverAllowed = ({ state }: AnyQuery) => state.data === undefined && kindOf(state.error) === 'forbidden'
+
 /** For reads with an interval of their own: after a failure they don't wait for it. */
 export const refreshEvery = (everyMs: number | false) => ({
-  refetchInterval: (query: AnyQuery) => askAgain(query) || everyMs,
+  refetchInterval: (query: AnyQuery) => askAgain(query) || (!wasNeverAllowed(query) && everyMs),
 })
 
 /**

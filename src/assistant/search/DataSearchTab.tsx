@@ -47,17 +47,17 @@ export function DataSearchTab() {
 
   function submit(event: FormEvent) {
     event.preventDefault()
-    void search(catalogue.data)
+    void search(catalogue.isPending)
   }
 
-  async function search(known: ToolCatalogue | undefined) {
+  async function search(asksForTools: boolean) {
     if (!canSearch || !query || busy) return
     const asked = conversationScope()
     setError('')
     setResult(null)
     setBusy(true)
     try {
-      const data = catalogue.isPending ? (await catalogue.refetch({ cancelRefetch: false })).data : known
+      const { data } = asksForTools ? await catalogue.refetch({ cancelRefetch: false }) : catalogue
       const name = usedOf(offeredBy(data), chosen)
       // What kept the catalogue away is said below.
       const found = name && (await callServerTool(name, { query, limit: 10 }, data?.scope ?? '', asked))
@@ -71,7 +71,7 @@ export function DataSearchTab() {
   function tryAgain() {
     setError('')
     // A search may have failed because the account's tools have changed.
-    void catalogue.refetch().then(({ data }) => (error ? search(data) : undefined))
+    void (error && canSearch && query ? search(true) : catalogue.refetch())
   }
 
   return (

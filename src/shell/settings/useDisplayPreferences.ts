@@ -2,7 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useLayoutEffect } from 'react'
 import type { Session } from '../../../shared/session'
 import { apiClient } from '../../api/kestav/client'
-import { sessionQueryKey } from '../../api/queryClient'
+import { refreshEvery, sessionQueryKey } from '../../api/queryClient'
 import { useServerUrl } from '../../navigation/desktopConfig'
 import { SessionStore } from '../../state/session'
 import { TimeFormatStore } from '../../state/timeFormat'
@@ -23,7 +23,7 @@ export function useDisplayPreferences(sync = false) {
     enabled: user !== undefined && serverUrl !== null,
     placeholderData: undefined,
     retry: false,
-    refetchInterval: POLL_MS,
+    ...refreshEvery(POLL_MS),
     refetchOnWindowFocus: 'always',
   })
 

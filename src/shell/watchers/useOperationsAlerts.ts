@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
 import { desktopBridge, isDesktop } from '../../api/bridge'
 import { orders } from '../../api/kestav/orders'
+import { refreshEvery } from '../../api/queryClient'
 import { WorkspaceStore } from '../../navigation/workspaceStore'
 import { ConnectionStore } from '../../state/connection'
 import { NotificationStore } from '../../state/notifications'
@@ -74,7 +75,7 @@ function useNewestOrder(active: boolean, sessionText: string) {
     queryKey: ['desktop', 'alerts', 'orders', sessionText],
     queryFn: () => orders.list({ tab: 'all', page: 1, pageSize: 1, sortField: 'order_id', sortDir: 'desc' }),
     enabled: active && canSeeOrders,
-    refetchInterval: ORDERS_POLL_MS,
+    ...refreshEvery(ORDERS_POLL_MS),
   })
   return isPlaceholderData ? undefined : data
 }
@@ -86,7 +87,7 @@ function useStockFigures(active: boolean) {
   const { data, isPlaceholderData } = useQuery({
     ...workspaceQueries.stock(`${scope}:${fingerprint}`),
     enabled: active && canManage && scope !== '',
-    refetchInterval: STOCK_POLL_MS,
+    ...refreshEvery(STOCK_POLL_MS),
   })
   return isPlaceholderData ? undefined : data
 }
