@@ -148,3 +148,27 @@ test('a session that was paused during a count goes on with the number that was 
   await expect(shelves.frame.getByText('محفوظ؛ القائمة السابقة تبقى كما هي')).toBeVisible()
   expect((await countedLines(server, 1)).get(product.id)).toBe(7)
 })
+
+test.describe('a storekeeper', () => {
+  test.use({ user: 'hussein.m' })
+
+  test('saves his open count once the right that was taken from him is given back', async ({ page, server }) => {
+    const [product] = plainProducts(server).filter(({ id }) => id > 40 && id < 100)
+    if (!product) throw new Error('too few products')
+    const { overrides } = server.company.userNamed('hussein.m')
+    const shelves = await openStocktaking(page)
+    await shelves.openSession('جرد رفوف المعرض')
+    await scan(page, product.barcode)
+    await expect(shelves.count).toBeFocused()
+    await page.keyboard.type('7')
+    await expect(shelves.button('إضافة إلى الجرد')).toBeEnabled()
+    overrides.set('inventory.audit.count', 'deny')
+    await page.keyboard.press('Enter')
+    await expect(shelves.frame.getByRole('alert')).toContainText('تغيّرت صلاحيات الموظف')
+    await expect(shelves.count).toBeFocused()
+    overrides.clear()
+    await page.keyboard.press('Enter')
+    await expect(shelves.frame.getByText('محفوظ؛ القائمة السابقة تبقى كما هي')).toBeVisible()
+    expect((await countedLines(server, 1)).get(product.id)).toBe(7)
+  })
+})

@@ -31,6 +31,8 @@ export type AuditCommand = {
   request: KestavRequest
 }
 
+export const NOT_ALLOWED = rejected('ليست لديك صلاحية هذا الإجراء', 403)
+
 export function readAuditCommand(request: KestavRequest, session: Session): AuditCommand | KestavFailure {
   const { path, query, body } = request
   const [isCommand, id] = new RegExp(`^${auditBase}(?:/(\\d+)/commands)?$`).exec(path) ?? []
@@ -43,7 +45,7 @@ export function readAuditCommand(request: KestavRequest, session: Session): Audi
     return rejected('طلب الجرد يعود لشركة أو موظف أو فرع مختلف', 403)
   }
   const action = id === undefined ? 'create' : String(body.action)
-  if (!isAuditAction(action) || !auditAllowed(session, action)) return rejected('ليست لديك صلاحية هذا الإجراء', 403)
+  if (!isAuditAction(action) || !auditAllowed(session, action)) return NOT_ALLOWED
   const complete = { ...body, audit_context }
   return {
     ok: true,

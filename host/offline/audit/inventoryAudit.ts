@@ -17,7 +17,14 @@ import { forAsker } from '../journals/forAsker'
 import { isFinalRefusal, localSuccess, rejected, UNAUTHENTICATED } from '../journals/journalReplies'
 import { liveSession } from '../journals/liveSession'
 import { isConnectivityFailure, type JournalHost, type OfflineContext, type Sender } from '../offlineContext'
-import { type AuditCommand, confirmationOf, hasSameRights, readAuditCommand, successData } from './auditCommands'
+import {
+  type AuditCommand,
+  confirmationOf,
+  hasSameRights,
+  NOT_ALLOWED,
+  readAuditCommand,
+  successData,
+} from './auditCommands'
 import { AuditCopies, auditScope, removePreparedLine } from './auditCopies'
 import { OfflineCounting } from './auditCounting'
 import { AuditJournal, type SavedAuditCommand, targetOf } from './auditJournal'
@@ -136,7 +143,7 @@ export class InventoryAudit {
   private async send(request: KestavRequest, sender: Sender): Promise<KestavResponse> {
     const context = this.context()
     if (!context) return UNAUTHENTICATED
-    const command = readAuditCommand(request, context.session)
+    const command = await this.commandOf(request, context, sender)
     if (!command.ok) return command
 
     const { action } = command
@@ -174,6 +181,16 @@ export class InventoryAudit {
     })
     await Promise.all([written, remembered])
     return this.dispatch(scope, command.key, sender, !saved)
+  }
+
+  /** A right that was missing when the server was last asked may have been given back since. */
+  private async commandOf(request: KestavRequest, context: OfflineContext, sender: Sender) {
+    const command = readAuditCommand(request, context.session)
+    if (command !== NOT_ALLOWED || this.isOffline) return command
+    const live = await this.verify(context, sender)
+    if (!live.ok) return command
+    await live.remembered
+    return readAuditCommand(request, live.session)
   }
 
   /** The server confirms who is signed in. `remembered` is done once that is on disk. */

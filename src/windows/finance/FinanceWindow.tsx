@@ -135,9 +135,7 @@ export function FinanceWindow() {
         </p>
       )}
       {(hasOpenForm || typedOn) && <WaitingCollection />}
-      {!meta && (
-        <FailureNote error={metaFailure} missing="الحسابات والصلاحيات" className="flex-none" />
-      )}
+      {!meta && <FailureNote error={metaFailure} missing="الحسابات والصلاحيات" className="flex-none" />}
 
       {tab === 'control' && (
         <FinancialControlTab

@@ -104,6 +104,7 @@ export function AuditWorkspace(props: AuditWorkspaceProps) {
     location: place.location,
     can,
     locked,
+    offline,
     refusedLines:
       status?.items.flatMap(({ state, line_id }) => (state === 'conflict' && line_id ? [line_id] : [])) ?? [],
     closeCamera: () => setSheet((sheet) => (sheet === 'camera' ? null : sheet)),

@@ -118,7 +118,12 @@ function useEntry(
   })
   useEffect(() => {
     if (!shown) entered.current = null
-    if (!shown || !place || entered.current?.place === place) return
+    if (!shown || !place) return
+    if (entered.current?.place === place) {
+      // The field was disabled while a count was sent that has been refused.
+      if (document.activeElement === document.body) focusQuietly(() => field.current?.focus({ preventScroll: true }))
+      return
+    }
     const frame = requestAnimationFrame(() => {
       // Who is at the card already may be pressing one of its buttons: it stays where it is.
       const block = entered.current?.line === line ? 'nearest' : 'center'

@@ -32,6 +32,7 @@ export type ScanMode = 'select' | 'count'
 
 /** What the user reads once he may press again; an obstacle that is still there comes with words of its own. */
 const OVERTAKEN = new KestavApiError('conflict').message
+const LINE_LOST = 'انقطع الاتصال أثناء العد؛ اضغط «إضافة إلى الجرد» مرة أخرى ليُحفظ على هذا الجهاز.'
 
 const firstQuantity = ({ counted_quantity }: AuditLine) => String(counted_quantity ?? 0)
 
@@ -42,13 +43,16 @@ type Counting = {
   can: (permission: Permission) => boolean
   /** Nothing can be sent now. */
   locked: boolean
+  /** The host answers from its copies. */
+  offline: boolean
   /** Lines whose count on this device the server has refused. */
   refusedLines: readonly number[]
   closeCamera: () => void
 }
 
 /** Counts lines of a session: by hand on a card, or piece by piece with a scanner. */
-export function useCounting({ commands, session, location, can, locked, refusedLines, closeCamera }: Counting) {
+export function useCounting(counting: Counting) {
+  const { commands, session, location, can, locked, offline, refusedLines, closeCamera } = counting
   const [card, setCard] = useState<Card | null>(null)
   // Sent later, the count on it was refused: it isn't saved after all.
   if (card?.saved && refusedLines.includes(card.line.id)) setCard(null)
@@ -143,7 +147,11 @@ export function useCounting({ commands, session, location, can, locked, refusedL
     void saveEntered()
   }, [savesNow, saveEntered])
 
-  /** Somebody else has counted the line or paused the session meanwhile: the next press saves, knowing of it. */
+  const whyRenewed = useStable(() => (offline ? LINE_LOST : OVERTAKEN))
+  /**
+   * Somebody else has counted the line or paused the session meanwhile, or the server that gave the ticket is gone: the
+   * next press saves, knowing of it.
+   */
   async function renewTicket(sessionId: number, line: AuditLine, { expected_quantity }: AuditReceipt) {
     const newest = await inventoryAudit.detail(sessionId, line.id).catch(() => null)
     if (!newest || commands.isGone()) return
@@ -155,7 +163,7 @@ export function useCounting({ commands, session, location, can, locked, refusedL
       commands.setError('تحرك مخزون الصنف أثناء العد؛ أعد عده.')
     }
     const asked = { action: 'begin_count', line_id: line.id, version: newest.line.version } as const
-    await commands.send(sessionId, asked, { done, says: OVERTAKEN })
+    await commands.send(sessionId, asked, { done, says: whyRenewed() })
   }
 
   const close = () => setCard(null)

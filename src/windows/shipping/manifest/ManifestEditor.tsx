@@ -1,5 +1,5 @@
 import { CircleCheck, LoaderCircle, PanelRightOpen, RefreshCw, Save } from 'lucide-react'
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { KestavApiError } from '../../../api/errors'
 import {
   type ManifestRow,
@@ -120,6 +120,13 @@ export function ManifestEditor({ id, canApprove, canManage, accounts, onBack }: 
     if (isReadOnly) grid.current?.focus({ preventScroll: true })
   }, [isReadOnly])
 
+  const lastFocused = useRef<Element | null>(null)
+  // A button that goes with its message would take the focus along, and the keys for the classes would be dead.
+  useLayoutEffect(() => {
+    const isGone = lastFocused.current?.isConnected === false
+    if (isGone && document.activeElement === document.body) grid.current?.focus({ preventScroll: true })
+  })
+
   function mark(orderId: number) {
     const next = new Set(marked)
     if (!next.delete(orderId)) next.add(orderId)
@@ -183,6 +190,9 @@ export function ManifestEditor({ id, canApprove, canManage, accounts, onBack }: 
       data-draft-scope
       // The money goes to an account of this branch.
       data-keeps-branch={holdsMoney ? '' : undefined}
+      onFocus={(event) => {
+        lastFocused.current = event.target
+      }}
       onMouseDown={(event) => {
         if (!(event.target as Element).closest('[data-keeps-focus]')) return
         event.preventDefault()
@@ -302,6 +312,7 @@ export function ManifestEditor({ id, canApprove, canManage, accounts, onBack }: 
               className="k-btn"
               disabled={!open.isUnsaved || open.isSaving || !online}
               aria-busy={open.isSaving}
+              data-keeps-focus
               onClick={open.saveNow}
             >
               {open.isSaving ? <LoaderCircle className="i k-spin" /> : <Save className="i" />}
@@ -311,6 +322,7 @@ export function ManifestEditor({ id, canApprove, canManage, accounts, onBack }: 
               type="button"
               className="k-btn"
               disabled={open.isFetching || !online}
+              data-keeps-focus
               onClick={() => void open.refetch()}
             >
               <RefreshCw className="i" />
