@@ -49,12 +49,19 @@ function goTo({ element, window }: Place) {
   }
   if (!element || !isUsable(element)) return goToTable()
   element.focus({ preventScroll: true })
-  // What the dialog has started may take the button away a moment later.
-  const watch = new MutationObserver(() => {
+  // What the dialog has started may switch the button off or take it away a moment later.
+  const lookAtIt = () => {
     if (isUsable(element)) return
     watch.disconnect()
     if (!focused() || document.activeElement === element) goToTable()
-  })
-  watch.observe(element, { attributeFilter: ['disabled'] })
-  element.addEventListener('blur', () => watch.disconnect(), { once: true })
+  }
+  const watch = new MutationObserver(lookAtIt)
+  watch.observe(window ?? element, { subtree: true, childList: true, attributeFilter: ['disabled'] })
+  // The browser may tell of the blur while the button is being removed.
+  const stopWatching = () =>
+    queueMicrotask(() => {
+      lookAtIt()
+      watch.disconnect()
+    })
+  element.addEventListener('blur', stopWatching, { once: true })
 }
