@@ -43,7 +43,7 @@ test('an expense is shared by each rule without changing what the company has sp
   await frame.getByLabel('من تاريخ').fill(addDays(businessDate(new Date()), -60))
   const list = frame.getByRole('region', { name: /^تصنيف المصاريف/ })
   await expect(list.getByRole('alert')).toBeVisible()
-  await expect(list.getByRole('button')).toHaveCount(0)
+  await expect(list.getByRole('button')).toHaveText(['إعادة المحاولة'])
   server.clearFaults()
   await tab('الفروع')
   await tab('المصاريف')
