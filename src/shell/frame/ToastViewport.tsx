@@ -54,6 +54,8 @@ function useFreePlace(column: RefObject<HTMLElement | null>, isShown: boolean) {
       const bottom = toastBottom(boxes, { left, right, height }, innerHeight)
       // The first toast begins at its place: on the way there it would pass over a button that is just being pressed.
       Object.assign(toasts.style, { transition: isFirst ? 'none' : '', bottom: `${bottom}px` })
+      // Later ones can't help passing over it, but they leave the press to it.
+      toasts.toggleAttribute('data-moving', toasts.getAnimations().length > 0)
     }
     place(current, true)
     const timer = setInterval(() => place(current), LOOK_EVERY_MS)

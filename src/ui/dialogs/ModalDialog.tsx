@@ -27,12 +27,15 @@ function OpenDialog({ title, onClose, children, footer }: DialogContent) {
   })
   const remember = useReturnFocus(scrim, leaving)
   useEffect(() => {
-    const frame = requestAnimationFrame(() => {
+    const marked = () => dialog.current?.querySelector<HTMLElement>('[data-autofocus]')
+    function takeFocus() {
       remember()
-      const marked = dialog.current?.querySelector<HTMLElement>('[data-autofocus]')
-      const first = marked ?? dialog.current?.querySelector('button')
+      const first = marked() ?? dialog.current?.querySelector('button')
       first?.focus()
-    })
+    }
+    // On a busy page the next frame comes after the first digits. A button waits for it: the opening key would press it.
+    if (marked() instanceof HTMLInputElement) takeFocus()
+    const frame = requestAnimationFrame(takeFocus)
     return () => cancelAnimationFrame(frame)
   }, [remember])
   return (
