@@ -4,7 +4,6 @@ import { AssistantStore } from '../../navigation/assistantStore'
 import { ShellPanelStore } from '../../state/shellPanels'
 import { toast } from '../../state/toasts'
 import { IconButton } from '../../ui/IconButton'
-import { isIdleEnter } from '../../ui/keys/keyLayers'
 import { pressedOnce } from '../../ui/keys/pressedOnce'
 import { arabicMessage } from '../arabicMessage'
 import { askAssistant, cancelAssistant } from '../engine/askAssistant'
@@ -43,7 +42,7 @@ export function AssistantComposer() {
   function press(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
-    if (!isIdleEnter(event)) send()
+    if (!event.repeat) send()
   }
   async function choose({ currentTarget }: ChangeEvent<HTMLInputElement>) {
     const file = currentTarget.files?.[0]

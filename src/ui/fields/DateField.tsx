@@ -1,6 +1,5 @@
 import type { ComponentProps } from 'react'
 import { joinClasses } from '../classes'
-import { forgetScans } from './forgetScans'
 
 type DateFieldProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type' | 'ref'> & {
   /** YYYY-MM-DD, or the empty text. */
@@ -13,7 +12,6 @@ export const DateField = ({ onChange, className, ...input }: DateFieldProps) => 
   <input
     max="9999-12-31"
     {...input}
-    ref={forgetScans}
     // On the field itself: what it would inherit is not known yet when the browser decides whether the day comes first.
     lang="ar"
     type="date"

@@ -1,7 +1,6 @@
 import type { ComponentProps } from 'react'
 import { useTimeFormat } from '../../state/timeFormat'
 import { joinClasses } from '../classes'
-import { forgetScans } from './forgetScans'
 
 type DateTimeFieldProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type' | 'ref'> & {
   /** YYYY-MM-DDTHH:MM by the computer's own clock, or the empty text. */
@@ -17,7 +16,6 @@ export function DateTimeField({ onChange, className, ...input }: DateTimeFieldPr
       // With a last date the year takes four digits and the focus moves on.
       max="9999-12-31T23:59"
       {...input}
-      ref={forgetScans}
       // The browser takes the clock from the field's language, and only when the field is made.
       key={format}
       lang={format === '24' ? 'en-GB' : 'ar'}

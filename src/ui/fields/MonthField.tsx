@@ -1,6 +1,5 @@
 import type { ComponentProps } from 'react'
 import { joinClasses } from '../classes'
-import { forgetScans } from './forgetScans'
 
 type MonthFieldProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type' | 'ref'> & {
   /** YYYY-MM, or the empty text. */
@@ -12,7 +11,6 @@ export const MonthField = ({ onChange, className, ...input }: MonthFieldProps) =
   <input
     max="9999-12"
     {...input}
-    ref={forgetScans}
     lang="ar-IQ-u-nu-latn"
     type="month"
     className={joinClasses('k-input num', className)}

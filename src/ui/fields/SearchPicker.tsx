@@ -1,9 +1,7 @@
 import type { QueryKey, UseQueryOptions } from '@tanstack/react-query'
 import { type ComponentProps, type ReactNode, useId, useRef, useState } from 'react'
-import { flushSync } from 'react-dom'
 import { joinClasses } from '../classes'
 import { Popover } from '../dialogs/Popover'
-import { useScannedCode } from '../keys/useScannedCode'
 import { useRead } from '../lists/useRead'
 import { walkList } from '../lists/walkList'
 import { useDebouncedValue } from '../useDebouncedValue'
@@ -83,7 +81,6 @@ export function SearchPicker<Option extends { id: RowId }, Key extends QueryKey>
   const shown = asked && (emptyText !== undefined || options.length > 0 || error !== null)
   const current = options.find((option) => option === highlighted) ?? options[0]
   const upToDate = !isPlaceholderData && search === wanted
-  const scannedCode = useScannedCode()
 
   function choose(option: Option) {
     if (onChoose(option) === false) return
@@ -102,19 +99,11 @@ export function SearchPicker<Option extends { id: RowId }, Key extends QueryKey>
           onChange={setText}
           onFocus={() => setOpen(true)}
           onKeyDown={(event) => {
-            const input = event.currentTarget
-            const scanned = scannedCode(event)?.code
             // Ctrl+Enter belongs to the form or the till around the field.
             if (event.ctrlKey || event.metaKey) return
             // The Enter of a scanner or of an early hand must not submit the form either.
             if (event.key === 'Enter') event.preventDefault()
-            if (event.key === 'Enter' && event.repeat) return
-            if (scanned && scanned !== wanted) {
-              // It takes the place of whatever stood there.
-              flushSync(() => setText(scanned))
-              input.select()
-              onEarlyEnter?.(scanned)
-            } else if (event.key === 'Enter' && current && upToDate) choose(current)
+            if (event.key === 'Enter' && current && upToDate) choose(current)
             else if (event.key === 'Enter' && wanted && onEarlyEnter) onEarlyEnter(wanted)
             else walkList(event, { options, current, onMove: setHighlighted, onChoose: choose, homeAndEnd: false })
           }}

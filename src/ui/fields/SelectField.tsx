@@ -1,6 +1,5 @@
 import type { ComponentProps } from 'react'
 import { joinClasses } from '../classes'
-import { forgetScans } from './forgetScans'
 
 export type SelectOption<Value extends string | number = string> = { value: Value; label: string; disabled?: boolean }
 
@@ -38,7 +37,6 @@ export function SelectField<Value extends string | number>({
   return (
     <select
       {...select}
-      ref={forgetScans}
       // Before there are options, nobody can tell.
       data-not-offered={!isOffered && held !== '' && options.length > 0 ? '' : undefined}
       className={joinClasses('k-select', className)}

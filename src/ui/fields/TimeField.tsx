@@ -1,7 +1,6 @@
 import type { ComponentProps } from 'react'
 import { useTimeFormat } from '../../state/timeFormat'
 import { joinClasses } from '../classes'
-import { forgetScans } from './forgetScans'
 
 type TimeFieldProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type' | 'ref'> & {
   /** HH:MM by the 24-hour clock, or the empty text. */
@@ -15,7 +14,6 @@ export function TimeField({ onChange, className, ...input }: TimeFieldProps) {
   return (
     <input
       {...input}
-      ref={forgetScans}
       // The browser takes the clock from the field's language, and only when the field is made.
       key={format}
       lang={format === '24' ? 'en-GB' : 'ar'}

@@ -1,7 +1,6 @@
 import type { ComponentProps } from 'react'
 import { joinClasses } from '../../ui/classes'
 import { pasteAs, wholeAmountOf } from '../../ui/fields/digits'
-import { forgetScans } from '../../ui/fields/forgetScans'
 
 type SignedInputProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type' | 'ref'> & {
   value: string
@@ -19,7 +18,6 @@ export const SignedInput = ({ onChange, className, ...input }: SignedInputProps)
     maxLength={20}
     autoComplete="off"
     {...input}
-    ref={forgetScans}
     inputMode="numeric"
     className={joinClasses('k-input num', className)}
     onChange={(event) => onChange(withoutSeparators(event.target.value))}

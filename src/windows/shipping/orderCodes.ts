@@ -1,8 +1,5 @@
 import { formatNumber } from '../../format'
 
-/** Of a scan: order numbers are short. */
-export const SHORTEST_CODE = 3
-
 const withoutHash = (code: string) => code.trim().replace(/^#/, '')
 
 const NAMED_CODES = 12

@@ -3,7 +3,6 @@ import { useState } from 'react'
 import type { ExpenseCategory } from '../../../api/kestav/expenses'
 import { BusyButton } from '../../../ui/BusyButton'
 import { RadioGroup } from '../../../ui/fields/RadioGroup'
-import { isIdleEnter } from '../../../ui/keys/keyLayers'
 import { CategoryIcon } from './CategoryIcon'
 import './expenses.css'
 import { useAddExpenseCategory } from './queries'
@@ -64,7 +63,7 @@ export function CategoryPicker({ offered, value, onChange }: CategoryPickerProps
                 if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
                 // It would save the expense.
                 event.preventDefault()
-                if (!isIdleEnter(event)) addNamed()
+                addNamed()
               }}
             />
             <BusyButton

@@ -4,7 +4,6 @@ import { baghdadToday } from '../../../../shared/baghdadTime'
 import { ConnectionStore } from '../../../state/connection'
 import { FormDialog } from '../../../ui/dialogs/FormDialog'
 import { DateField } from '../../../ui/fields/DateField'
-import { forgetScans } from '../../../ui/fields/forgetScans'
 import { LabeledField } from '../../../ui/fields/LabeledField'
 import { NumberInput } from '../../../ui/fields/NumberInput'
 import { SelectField } from '../../../ui/fields/SelectField'
@@ -81,7 +80,6 @@ export function CommissionPolicyDialog({ person, onClose }: CommissionPolicyDial
       {kind === 'product' && (
         <LabeledField label="رقم المنتج" required>
           <input
-            ref={forgetScans}
             type="number"
             min={1}
             className="k-input num"
@@ -103,7 +101,6 @@ export function CommissionPolicyDialog({ person, onClose }: CommissionPolicyDial
 const PercentField = ({ value, onChange }: { value: string; onChange: (percent: string) => void }) => (
   <LabeledField label="النسبة %" required>
     <input
-      ref={forgetScans}
       type="number"
       min={0}
       max={100}

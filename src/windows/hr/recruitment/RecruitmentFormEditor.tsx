@@ -6,7 +6,6 @@ import type { HrLookups, RecruitmentField, RecruitmentForm } from '../../../api/
 import { ConnectionStore } from '../../../state/connection'
 import { FormDialog } from '../../../ui/dialogs/FormDialog'
 import { CheckField } from '../../../ui/fields/CheckField'
-import { forgetScans } from '../../../ui/fields/forgetScans'
 import { LabeledField } from '../../../ui/fields/LabeledField'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { TextAreaField, TextField } from '../../../ui/fields/TextField'
@@ -196,7 +195,6 @@ function Limits({ field, onChange }: Pick<FieldEditorProps, 'field' | 'onChange'
   const number = (label: string, value: number | null, set: (value: number | null) => void, bounds: object) => (
     <LabeledField label={label}>
       <input
-        ref={forgetScans}
         type="number"
         {...bounds}
         className="k-input num"

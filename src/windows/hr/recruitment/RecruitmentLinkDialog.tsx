@@ -5,7 +5,6 @@ import type { RecruitmentForm } from '../../../api/kestav/hr'
 import { ConnectionStore } from '../../../state/connection'
 import { FormDialog } from '../../../ui/dialogs/FormDialog'
 import { DateField } from '../../../ui/fields/DateField'
-import { forgetScans } from '../../../ui/fields/forgetScans'
 import { LabeledField } from '../../../ui/fields/LabeledField'
 import { TextField } from '../../../ui/fields/TextField'
 import { useHrCommand } from '../actions/useHrCommand'
@@ -65,7 +64,6 @@ export function RecruitmentLinkDialog({ form, values, onValues, onClose }: Recru
       <TextField
         label="العدد الأقصى للطلبات"
         required
-        ref={forgetScans}
         type="number"
         min={1}
         max={10_000}

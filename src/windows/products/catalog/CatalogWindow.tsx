@@ -91,11 +91,7 @@ export function CatalogWindow() {
           />
         ))}
       {tab === 'smart' && (
-        <CatalogSmartAdd
-          active={active}
-          onOpen={openCatalogEntry}
-          onCreate={(prefill) => openCatalogEntry(null, prefill)}
-        />
+        <CatalogSmartAdd onOpen={openCatalogEntry} onCreate={(prefill) => openCatalogEntry(null, prefill)} />
       )}
       {tab === 'import' && <CatalogImport onOpen={openCatalogEntry} />}
       {tab === 'requests' && <AvailabilityRequests enabled={active} />}

@@ -2,7 +2,6 @@ import { Blocks, Boxes, Eye, FileText, Tag, Tags } from 'lucide-react'
 import { formatNumber } from '../../../format'
 import { usePermission } from '../../../state/session'
 import { NumberInput } from '../../../ui/fields/NumberInput'
-import { FIGURE_FIELDS } from '../../../ui/keys/useFieldScanner'
 import { SettingsSwitch } from '../../../ui/settingsBlocks'
 import { MoneyInput } from './MoneyInput'
 import { ProductFormField } from './ProductFormField'
@@ -81,7 +80,6 @@ export function ProductFormSections({ editor, categories, brands, serverUrl }: P
           </ProductFormField>
           <ProductFormField label="أدنى مخزون" hint="للتنبيه">
             <NumberInput
-              {...FIGURE_FIELDS}
               label="أدنى مخزون"
               maxLength={9}
               value={form.lowStock}
@@ -241,7 +239,6 @@ function ProductStock({ editor }: { editor: ProductEditing }) {
     return (
       <ProductFormField label="المخزون الافتتاحي" hint="يُسجَّل لفرعك الحالي">
         <NumberInput
-          {...FIGURE_FIELDS}
           label="المخزون الافتتاحي"
           maxLength={9}
           value={form.openingStock}

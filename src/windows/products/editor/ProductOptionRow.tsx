@@ -8,7 +8,6 @@ import { FileButton } from '../../../ui/fields/FileButton'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { selectOnFocus } from '../../../ui/fields/selectOnFocus'
 import { IconButton } from '../../../ui/IconButton'
-import { FIGURE_FIELDS } from '../../../ui/keys/useFieldScanner'
 import { ProductFormField } from './ProductFormField'
 import { type OptionPhotos, PRODUCT_IMAGE_TYPES } from './productImages'
 import type { OptionRow } from './productOptions'
@@ -135,7 +134,6 @@ const WholeNumber = ({ caption, label, value, onChange, ...input }: WholeNumberP
   <label className="k-field">
     <span className="cap text-xs">{caption}</span>
     <input
-      {...FIGURE_FIELDS}
       {...input}
       ref={refuseOtherCharacters}
       className="k-input num"

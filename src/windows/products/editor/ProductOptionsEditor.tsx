@@ -4,7 +4,6 @@ import { formatNumber } from '../../../format'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { CheckField } from '../../../ui/fields/CheckField'
 import { IconButton } from '../../../ui/IconButton'
-import { isIdleEnter } from '../../../ui/keys/keyLayers'
 import { ProductOptionRow, type ProductOptionRowProps } from './ProductOptionRow'
 import {
   addAttribute,
@@ -131,8 +130,7 @@ export const notYetAdded = (form: HTMLElement | null) =>
 const onEnter = (action: () => void) => (event: KeyboardEvent) => {
   if (event.key !== 'Enter' || event.ctrlKey || event.metaKey || event.nativeEvent.isComposing) return
   event.preventDefault()
-  // A barcode is no size.
-  if (!isIdleEnter(event)) action()
+  action()
 }
 
 function OptionAttributes({ axes, rows, busy, onChange }: OptionsPart) {

@@ -152,10 +152,6 @@ export function useProductEditor({ target, sheet, isGone, onClose, onFocusName, 
     change: useStable((edit: Partial<ProductForm>) => {
       if (!isSaving()) setDraft((now) => ({ ...now, form: { ...now.form, ...edit } }))
     }),
-    /** The way back to what the form holds now. */
-    remember: () => () => {
-      if (!isSaving()) setDraft((now) => ({ ...now, form, options }))
-    },
     changeOptions(next: ProductOptions | null) {
       if (isSaving()) return
       images.keepPhotosOf(next?.rows.map(({ name }) => name) ?? [])

@@ -11,7 +11,6 @@ import { joinClasses } from '../../../ui/classes'
 import { NumberInput } from '../../../ui/fields/NumberInput'
 import { IconButton } from '../../../ui/IconButton'
 import { pressedOnce } from '../../../ui/keys/pressedOnce'
-import { FIGURE_FIELDS } from '../../../ui/keys/useFieldScanner'
 import { TableCheckbox } from '../../../ui/lists/TableCheckbox'
 import { useRowWindow } from '../../../ui/lists/useRowWindow'
 import { Money } from '../../../ui/Money'
@@ -58,7 +57,7 @@ export function ManifestGrid(props: ManifestGridProps) {
   return (
     <div className="k-panel k-table-panel">
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the table is scrolled and walked through by keyboard */}
-      <section ref={scroll} className="scroll" tabIndex={0} aria-label="طلبات الكشف" {...FIGURE_FIELDS}>
+      <section ref={scroll} className="scroll" tabIndex={0} aria-label="طلبات الكشف">
         <table
           className={joinClasses('k-table manifest-grid', hasLargeSums && 'large-sums')}
           aria-rowcount={rows.length + 1}

@@ -44,12 +44,6 @@ export function useReconciliation(
       setPartial(on)
       setAllocations(NONE)
     },
-    /** Gives the way back to what is entered now. */
-    remember: () => () => {
-      setReceived(received)
-      setAllocations(allocations)
-      setAccount(deposit.id)
-    },
     allocate: (orderId: number, amount: number) => setAllocations((now) => ({ ...now, [String(orderId)]: amount })),
     distribute: () => manifest && setAllocations(distributeReceivedAmount(received, manifest, classOf)),
     canApprove:

@@ -11,12 +11,10 @@ import { LabeledField } from '../../../ui/fields/LabeledField'
 import { NumberInput } from '../../../ui/fields/NumberInput'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { TextField } from '../../../ui/fields/TextField'
-import { FIGURE_FIELDS, useFieldScanner } from '../../../ui/keys/useFieldScanner'
 import { useRead } from '../../../ui/lists/useRead'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import { useWrite } from '../../../ui/writes/useWrite'
 import { DetailTerm } from '../figures'
-import { SHORTEST_CODE } from '../orderCodes'
 
 type ReturnInspectionDialogProps = { id: number; canManage: boolean; onClose: () => void }
 
@@ -53,13 +51,6 @@ export function ReturnInspectionDialog({ id, canManage, onClose }: ReturnInspect
 
   const isFixed = !canManage || close.isPending
   const { close: leave, question } = useDiscardQuestion(!isClosed && (lines.length > 0 || note !== ''), onClose)
-  // Whoever scans the next parcel too early neither presses a button nor enters broken pieces.
-  useFieldScanner(
-    () => {},
-    true,
-    () => () => setDamaged(damaged),
-    SHORTEST_CODE,
-  )
 
   return (
     <>
@@ -158,7 +149,7 @@ function ReturnedItems({ item: { state, items = [], inspection }, damaged, disab
   const isClosed = state === 'closed'
   const rows = isClosed ? inspection : items
   return (
-    <div className="full overflow-x-auto" {...FIGURE_FIELDS}>
+    <div className="full overflow-x-auto">
       <table className="k-table min-w-[520px]" aria-label="بنود المرتجع">
         <thead>
           <tr>

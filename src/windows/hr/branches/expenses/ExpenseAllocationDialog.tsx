@@ -4,7 +4,6 @@ import { branches, type ExpenseSplitRule } from '../../../../api/kestav/branches
 import type { ExpenseRecord } from '../../../../api/kestav/expenses'
 import { branchesMetaQuery } from '../../../../navigation/branchesMeta'
 import { BusyButton } from '../../../../ui/BusyButton'
-import { forgetScans } from '../../../../ui/fields/forgetScans'
 import { LabeledField } from '../../../../ui/fields/LabeledField'
 import { SelectField } from '../../../../ui/fields/SelectField'
 import { useRead } from '../../../../ui/lists/useRead'
@@ -86,7 +85,6 @@ export function ExpenseAllocationDialog({ expense, period, onClose }: ExpenseAll
               {shares.map(({ id, name }) => (
                 <LabeledField key={id} label={name} error={isShare(typed[id] ?? '') ? null : 'اكتب رقماً'}>
                   <input
-                    ref={forgetScans}
                     className="k-input num"
                     inputMode="decimal"
                     aria-label={`وزن ${name}`}

@@ -3,7 +3,6 @@ import { type StoreAnalyticsDashboard, storeAnalytics } from '../../../../api/ke
 import { formatNumber } from '../../../../format'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { useUnfinishedField } from '../../../../ui/dialogs/useUnfinishedField'
-import { forgetScans } from '../../../../ui/fields/forgetScans'
 import { selectOnFocus } from '../../../../ui/fields/selectOnFocus'
 import { useWrite } from '../../../../ui/writes/useWrite'
 import { Percent } from '../Percent'
@@ -52,7 +51,6 @@ function HoldoutShare({ stored }: { stored: number }) {
     <div ref={place} className="flex flex-wrap items-center gap-2" data-draft-scope>
       <span className="k-soft">نسبة من لا يرى التوصيات</span>
       <input
-        ref={forgetScans}
         type="number"
         min={0}
         max={50}
