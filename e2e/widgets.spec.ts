@@ -312,6 +312,7 @@ test('an amount is never lost to a wrong key', async ({ page, show }) => {
     ['250000.00', '250,000'],
     ['12.500.000', '12,500,000'],
     ['1,250,000.5', '1,250,000'],
+    ['20833.33333', '20,833'],
   ] as const) {
     await amount.selectText()
     await page.keyboard.type(typed, { delay: 40 })
