@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { fillDisk } from '../test/platform/fullDisk'
@@ -149,6 +150,21 @@ test('who has signed in is on disk before the answer is given', async () => {
   await signIn('ali')
   await signIn('sara')
   expect(cookieIn(await reopen())).toBe('user=sara')
+})
+
+test('on a slow disk the answer to a sign-in is not lost', async () => {
+  const begin = async (begun: Promise<void>) => {
+    await begun
+    await setTimeout(300)
+  }
+  const forRequest: Cookies['forRequest'] = (url) => {
+    const exchange = cookies.forRequest(url)
+    return { ...exchange, begin: (lines) => begin(exchange.begin(lines)) }
+  }
+  session = createServerSession({ ...cookies, forRequest }, () => 0)
+  respond = (_, response) => response.end(Buffer.alloc(100_000))
+  const { body } = await session.request(`${address}/login`, { method: 'POST', timeoutMs: 200, startsSession: true })
+  expect(body).toHaveLength(100_000)
 })
 
 test('a sign-out lasts on a full disk', async () => {

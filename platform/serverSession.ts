@@ -70,8 +70,7 @@ async function exchange(
     const response = await send(url, options, session.header, timer.signal)
     const { statusCode: status = 0, headers } = response
     const lines = headers['set-cookie'] ?? []
-    if (options.startsSession && status < 300) await session.begin(lines)
-    else session.take(lines)
+    const saved = options.startsSession && status < 300 ? session.begin(lines) : session.take(lines)
     const { location = null } = headers
     if (location !== null && status >= 300 && status < 400) {
       response.destroy()
@@ -79,6 +78,9 @@ async function exchange(
       return { status, location: target, contentType: null, body: new Uint8Array() }
     }
     const raw = await readLimited(response, largestReply)
+    // The server has answered in time; the disk may take its own.
+    clearTimeout(timeout)
+    await saved
     const decode = raw.length ? DECODERS[headers['content-encoding'] ?? ''] : undefined
     const body = decode ? await decode(raw, { maxOutputLength: largestReply }) : raw
     return { status, location, contentType: headers['content-type'] ?? null, body }

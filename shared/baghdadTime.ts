@@ -1,3 +1,5 @@
+import type { TimeFormat } from './session'
+
 /** The company works by Baghdad's clock, which keeps UTC+3 all year, whatever the zone of the device. */
 const OFFSET_MS = 3 * 3_600_000
 export const DAY_MS = 24 * 3_600_000
@@ -14,6 +16,13 @@ export const baghdadToday = (at?: Moment): string => baghdadDateTime(at).slice(0
 
 /** What the clock shows there, HH:MM. */
 export const baghdadClock = (at?: Moment): string => baghdadDateTime(at).slice(11)
+
+/** A clock time HH:MM, with or without seconds, in a 12- or 24-hour form: 05:30 م. */
+export function clockIn(format: TimeFormat, clock: string): string {
+  if (format === '24') return clock
+  const hour = Number(clock.slice(0, 2))
+  return `${String(hour % 12 || 12).padStart(2, '0')}${clock.slice(2)} ${hour < 12 ? 'ص' : 'م'}`
+}
 
 /** The moment at which they show this: a date, or a date and time as `baghdadDateTime` writes them. */
 export const baghdadMoment = (shown: string): Date =>

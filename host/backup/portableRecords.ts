@@ -5,7 +5,7 @@ import { SNAPSHOT_DATASETS, snapshotManifestSchema, snapshotRowsSchema } from '.
 import { hrBundleSchema } from '../offline/hr/hrBundle'
 import { hrOperationSchema } from '../offline/hr/hrOperations'
 import { financeDraftSchema } from '../offline/queue/financeDrafts'
-import { deviceViewSchema, partsSchema, requestSchema } from '../offline/queue/stockRecords'
+import { allocationSchema, partsSchema, requestSchema } from '../offline/queue/stockRecords'
 
 /*
  * Who writes a backup is not known: what it holds must be what the device itself could have saved. Otherwise it could
@@ -96,7 +96,7 @@ export const portableRows: Record<string, z.ZodType> = {
       error: note,
     })
     .refine(({ id, payload }) => (fromJson(payload) as { id: string }).id === id),
-  device_stock: deviceViewSchema.shape.allocations.element.and(z.object({ ...scope, frozen: flag })),
+  device_stock: allocationSchema.extend({ ...scope, frozen: flag }),
   hr_snapshots: z.object({ ...scope, body: json(hrBundleSchema), saved: count, stale: flag }),
   customer_commands: none,
   audit_records: none,

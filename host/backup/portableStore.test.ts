@@ -64,7 +64,8 @@ test('a scope moves to another store with its order, its device and nobody elseâ
   await addOperation(source, 'f')
   await addOperation(source, 'a')
   await addOperation(source, 'c', 'done', other)
-  await addStock(source, scope)
+  // More than there was: another computer with an earlier backup has given it back.
+  await addStock(source, scope, 7)
   const profile = parseProfile(JSON.parse(JSON.stringify(await exportScoped(source, owner))))
   expect(Object.keys(profile.tables)).toHaveLength(13)
   expect(Object.keys(profile.tables).at(-1)).toBe('operation_reservations')

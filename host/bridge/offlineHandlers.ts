@@ -23,8 +23,7 @@ export const offline: Handlers['offline'] = {
   async reserveStock(argument) {
     const engine = await offlineEngine()
     const status = await engine.manageStock('reserve', checked(reserveStockSchema, argument))
-    // The quota is there for a day without the server, when customers and products come out of the copy.
-    if (!status.snapshot?.capturedAt) engine.downloadSnapshot().catch((error) => engine.recordIssue(error))
+    engine.completeCopy().catch((error) => engine.recordIssue(error))
     return status
   },
   returnStock: async () => (await offlineEngine()).manageStock('return'),

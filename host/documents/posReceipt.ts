@@ -56,11 +56,29 @@ export function receiptHtml({ number, timeFormat, sale, created, invoice, names 
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'">
 <title>إيصال KESTAV</title>
 <style>
-body { font: 16px Tahoma, sans-serif; margin: 32px }
+@page { margin: 4mm }
+body { font: 16px Tahoma, sans-serif; margin: 32px; overflow-wrap: anywhere }
 table { width: 100%; border-collapse: collapse }
-th, td { text-align: right; padding: 8px 0; border-bottom: 1px solid #bbb }
-.number { direction: ltr; text-align: right; overflow-wrap: anywhere }
+th, td { text-align: start; padding-block: 8px; border-bottom: 1px solid #bbb }
+th + th, td + td { padding-inline-start: 16px; white-space: nowrap }
+.number { direction: ltr; text-align: right }
 .total { font-size: 24px }
+/* Paper rolls have no room for four columns: the name stands over the sum. */
+@media (max-width: 480px) {
+  body { font-size: 12px; margin: 0 }
+  h1, h2, p { margin-block: 6px }
+  h1 { font-size: 18px }
+  h2 { font-size: 14px }
+  .total { font-size: 14px; font-weight: bold }
+  thead { display: none }
+  table, tbody { display: block }
+  tr { display: flex; flex-wrap: wrap; gap: 2px 4px; padding-block: 5px; border-bottom: 1px solid #bbb }
+  td, td + td { padding: 0; border: 0 }
+  td:first-child { flex-basis: 100% }
+  td:nth-child(2)::after { content: ' ×' }
+  td:last-child { margin-inline-start: auto; font-weight: bold }
+  td:last-child::before { content: '= ' }
+}
 </style>
 </head>
 <body>

@@ -4,11 +4,14 @@ import { getOfflineEngine, recordOfflineIssue } from './offlineRuntime'
 
 const PERIOD_MS = 15_000
 
-/** Sends what was saved offline, for as long as the host runs. Failures show in the offline status. */
-export function startSynchronisation(work: Work, isPaused: () => boolean): () => void {
+/**
+ * For as long as the host runs, sends what was saved offline, and keeps the device ready to sell without the line. Failures
+ * show in the offline status.
+ */
+export function startSynchronisation(work: Work, isPaused: () => boolean, periodMs = PERIOD_MS): () => void {
   const timer = setInterval(() => {
     if (!work.restoring && !isPaused()) void synchronizeOnce().catch(recordOfflineIssue)
-  }, PERIOD_MS)
+  }, periodMs)
   timer.unref()
   return () => clearInterval(timer)
 }
@@ -18,4 +21,5 @@ async function synchronizeOnce(): Promise<void> {
   const engine = await getOfflineEngine(sendKestavNetworkRequest)
   await engine.synchronize()
   await engine.reconcileRestoredQuota()
+  await engine.completeCopy()
 }

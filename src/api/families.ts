@@ -34,6 +34,15 @@ export type QueryFamily =
   | 'suppliers'
   | 'workspace'
 
+/** Keys of no family are read again by those who own them. */
+type OwnKey = 'assistant' | 'desktop' | 'display-preferences' | 'kestav' | 'local-assistant'
+
+declare module '@tanstack/react-query' {
+  interface Register {
+    queryKey: readonly [QueryFamily | OwnKey, ...unknown[]]
+  }
+}
+
 /** Reads again what is shown of these families, and the rest when it is next shown. It never fails. */
 export const refresh = (client: QueryClient, families: readonly QueryFamily[]): Promise<unknown> =>
   Promise.all(families.map((family) => client.invalidateQueries({ queryKey: [family] })))

@@ -2,6 +2,7 @@ import type { z } from 'zod'
 import { auditBase, auditContext } from '../../shared/auditRequests'
 import type { JsonValue, KestavForm, KestavRequest, KestavResponse, KestavSuccess } from '../../shared/ipc'
 import { isCustomerCommand, isStockCommand } from '../../shared/recovery'
+import { DRAFT_SCOPE, selectorOf } from '../marks'
 import { SessionStore } from '../state/session'
 import { desktopBridge, isDesktop } from './bridge'
 import { apiErrorFromFailure, KestavApiError, notifyApiOutcome } from './errors'
@@ -43,7 +44,7 @@ const isRecord = (value: unknown): value is Record<string, JsonValue> =>
 
 /** The form, dialog or draft area around an element: what a save is about. */
 export const draftScopeOf = (element: Element | null): Element | null =>
-  element?.closest('form, dialog, [role="dialog"], [data-draft-scope]') ?? null
+  element?.closest(`form, dialog, [role="dialog"], ${selectorOf(DRAFT_SCOPE)}`) ?? null
 
 export function announceSavedForm(scope: Element | null): void {
   document.dispatchEvent(new CustomEvent('kestav:form-saved', { detail: scope }))
@@ -130,6 +131,8 @@ export async function acknowledgeCustomerCommand(
     await recovery.acknowledge({ key: body.idempotency_key, path, scope: reply.customerCommandScope })
   } catch (error) {
     throw new KestavApiError('server', {
+      status: 500,
+      source: 'host',
       message: 'وصل تأكيد الخادم، وتعذّر إغلاق طلب الحفظ المحلي؛ راجعه من طلبات الحفظ المحفوظة',
       detail: String(error),
     })
@@ -152,6 +155,8 @@ async function acknowledgeAuditCommand({ body }: KestavRequest, reply: KestavSuc
   })
   if (!closed.ok) {
     throw new KestavApiError('server', {
+      status: 500,
+      source: 'host',
       message: 'وصل تأكيد الخادم؛ تعذر إغلاق الطلب المحلي، راجعه من سجل المزامنة',
     })
   }

@@ -49,14 +49,15 @@ export const sessionFingerprint = (session: Session | null): string =>
   session ? workplaceOf(session) + JSON.stringify([...session.permissions].sort()) : ''
 
 /** Calls the listener when another user, or the same one in another branch, goes on; returns the way to stop it. */
-export const onWorkplaceChange = (listener: () => void): (() => void) =>
+export const onWorkplaceChange = (listener: (now: Session | null, before: Session | null) => void): (() => void) =>
   SessionStore.subscribe((now, before) => {
-    if (workplaceOf(now.session) !== workplaceOf(before.session)) listener()
+    if (workplaceOf(now.session) !== workplaceOf(before.session)) listener(now.session, before.session)
   })
 
-const scopeOf = ({ session }: SessionState) => `${session?.branch?.id} ${session?.branch_scope}`
+/** Names the branch that the user works in, or all of them. */
+export const scopeOf = ({ session }: SessionState) => `${session?.branch?.id} ${session?.branch_scope}`
 
-/** Names the branch that the user works in, or all of them: for the cache keys of what is only true of one scope. */
+/** The same for the cache keys of what is only true of one scope. */
 export const useScope = (): string => SessionStore(scopeOf)
 
 /** Windows stay open when the user goes on in another branch: what was chosen in the last one is let go here. */

@@ -2,6 +2,7 @@ import { EventEmitter, once } from 'node:events'
 import { join } from 'node:path'
 import { createGate } from '../../host/bridge/gate'
 import { createHandlers } from '../../host/bridge/handlers'
+import { startSynchronisation } from '../../host/offline/offlineTimer'
 import { userDataDirectory } from '../../host/system/environment'
 import { protectWindow } from '../../host/system/lifecycle'
 import { Work } from '../../host/system/work'
@@ -22,9 +23,21 @@ export type Surroundings = {
   isDiskFull?: boolean
   /** Whether the server can be reached. What is under way when the line goes gets no answer. */
   isLineDown?: boolean
+  /** No answer is waited for any longer than this. */
+  patienceMs?: number
   /** The file that the user chooses in every dialog. */
   file?: string
 }
+
+/** By how much the device's clock is wrong, and how often it sends what waits: never, unless told. */
+const { TEST_CLOCK_AHEAD_MS = '0', TEST_SYNCHRONISES_EVERY_MS } = process.env
+const { now } = Date
+globalThis.Date = class extends Date {
+  constructor(...given: [number]) {
+    super(...(given.length ? given : ([Date.now()] as const)))
+  }
+  static override now = () => now() + Number(TEST_CLOCK_AHEAD_MS)
+} as DateConstructor
 
 const { desktop, answers } = testDesktop()
 // The real one: who is signed in must outlive a kill, too.
@@ -32,6 +45,7 @@ const cookies = await openCookies(join(userDataDirectory(), 'session'), desktop.
 const session = createServerSession(cookies, () => 0)
 const line = new EventEmitter().setMaxListeners(0)
 let isLineDown = false
+let patienceMs = Number.POSITIVE_INFINITY
 desktop.session = {
   ...session,
   async request(url, options) {
@@ -42,7 +56,8 @@ desktop.session = {
       throw lost
     })
     try {
-      return await Promise.race([session.request(url, options), cut])
+      const timeoutMs = Math.min(options.timeoutMs, patienceMs)
+      return await Promise.race([session.request(url, { ...options, timeoutMs }), cut])
     } finally {
       cut.catch(() => {})
       gone.abort()
@@ -55,6 +70,7 @@ answers.box = async ({ buttons, cancelId = 0 }) => Math.max(cancelId, buttons.in
 const work = new Work()
 const protection = protectWindow(desktop.main, desktop.dialogs, { isBusy: () => work.isRunning, flush: async () => {} })
 const handlers: Handlers = createHandlers(desktop, protection, work)
+if (TEST_SYNCHRONISES_EVERY_MS) startSynchronisation(work, () => false, Number(TEST_SYNCHRONISES_EVERY_MS))
 const gate = createGate(handlers, { work, isLeaving: protection.leaving, isTrusted: () => true })
 
 let disk: { empty(): void } | undefined
@@ -71,6 +87,7 @@ function change(surroundings: Surroundings) {
   }
   if (isDiskFull !== undefined) setDiskFull(isDiskFull)
   if (file !== undefined) answers.file = file
+  patienceMs = surroundings.patienceMs ?? patienceMs
   isLineDown = surroundings.isLineDown ?? isLineDown
   if (isLineDown) line.emit('down')
 }

@@ -32,7 +32,8 @@ export class KillableHost {
     this.running = this.start()
   }
 
-  static async start(serverUrl: string): Promise<KillableHost> {
+  /** `more`: what else the host finds in its environment. */
+  static async start(serverUrl: string, more: Record<string, string> = {}): Promise<KillableHost> {
     const folder = await mkdtemp(join(tmpdir(), 'kestav-kill-'))
     // The packages stay where they are.
     await symlink(join(root, 'node_modules'), join(folder, 'node_modules'), 'junction')
@@ -51,6 +52,7 @@ export class KillableHost {
     return new KillableHost(folder, {
       KESTAV_USER_DATA_DIR: join(folder, 'data'),
       KESTAV_SERVER_URL: serverUrl,
+      ...more,
     })
   }
 

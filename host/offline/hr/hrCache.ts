@@ -36,9 +36,10 @@ export class HRCache {
       if (response.ok && isCurrent()) return response.data
       throw new Error('تعذّر تنزيل بيانات الموارد البشرية أو تغيّر نطاق الصلاحيات؛ بقيت النسخة السابقة محفوظة')
     }
-    const bundle = await downloadHrBundle(read, context.session, this.now())
-    const body = JSON.stringify(bundle)
+    // What is read meanwhile is newer.
     const saved = this.now()
+    const bundle = await downloadHrBundle(read, context.session, saved)
+    const body = JSON.stringify(bundle)
     await this.store.write(() => {
       if (!isCurrent()) throw new Error('تغيّر نطاق بيانات الموارد البشرية أثناء التنزيل')
       this.store.run('INSERT OR REPLACE INTO hr_snapshots VALUES (?, ?, ?, 0)', [context.id, body, saved])

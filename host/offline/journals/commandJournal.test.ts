@@ -130,7 +130,7 @@ test('a saved command cannot be changed, and a hundred wait at most', async () =
 
 test('nothing is saved or sent while the server is away, for another user, or for no command', async () => {
   app.server.next('/api/v1/desktop/auth/session', { before: 'drop' })
-  expect(await create(customer('نور'))).toMatchObject({ failure: 'network' })
+  expect(await create(customer('نور'))).toMatchObject({ failure: 'network', source: 'check' })
   const invalid = { status: 400, data: { error: 'طلب العميل أو رقم العملية غير صالح' } }
   expect(await create({ ...customer('نور'), idempotency_key: 'x' })).toMatchObject(invalid)
   expect(await app.post('/api/v1/desktop/%63ustomers/commands', customer('نور'))).toMatchObject(invalid)
@@ -142,7 +142,7 @@ test('nothing is saved or sent while the server is away, for another user, or fo
     app.onSend = () => {}
     return app.takeCookieOf('ali.h')
   }
-  expect(await create(customer('نور'))).toEqual({ ok: false, failure: 'unauthenticated' })
+  expect(await create(customer('نور'))).toMatchObject({ failure: 'unauthenticated' })
   expect(app.engine.context()).toBeNull()
   expect(app.server.received(`POST ${CUSTOMERS}`)).toEqual([])
 })

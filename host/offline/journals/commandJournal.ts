@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { type KestavRequest, type KestavResponse, kestavRequestSchema } from '../../../shared/ipc'
 import type { RecoveryCommandList, RecoveryRetryResult, SavedCommand } from '../../../shared/recovery'
+import { fateOf } from '../../../shared/refusals'
 import type { Session } from '../../../shared/session'
 import { sha256 } from '../../basics/digest'
 import {
@@ -13,7 +14,7 @@ import {
 } from '../offlineContext'
 import { type Command, commandAreas, commandText, readCommand } from './commandAreas'
 import { forAsker } from './forAsker'
-import { isFinalRefusal, rejected, UNAUTHENTICATED } from './journalReplies'
+import { rejected, UNAUTHENTICATED, UNCONFIRMED } from './journalReplies'
 import { journalScopes } from './journalScopes'
 import { liveSession } from './liveSession'
 import { clearRefused, IS_REFUSED, markRefused, removeRefused } from './refusedCommands'
@@ -64,11 +65,11 @@ export class CommandJournal {
     const context = this.host.context()
     if (!context || !this.area.isAllowed(context.session, request.path)) return UNAUTHENTICATED
     const live = await liveSession(this.host, context, sender, endsAccess)
-    if (!live.ok) return live
+    if (!live.ok) return { ...live, source: 'check' }
     const scope = this.scopeOf(context)
     const saved = await this.save(scope, command, live.session)
     if ('refusal' in saved) return saved.refusal
-    if (this.allowedScope() !== scope) return UNAUTHENTICATED
+    if (this.allowedScope() !== scope) return UNCONFIRMED
     const reply = await sender(request)
     const isOver =
       endsSession(reply) || isHttpFailure(reply, 401) || (this.name === 'customers' && isHttpFailure(reply, 403))
@@ -142,7 +143,7 @@ export class CommandJournal {
       )
       return { ...reply, customerCommandScope: scope }
     }
-    if (isFinalRefusal(reply, isResend)) {
+    if (fateOf(reply, 'kept', isResend) === 'denied') {
       const one = 'FROM customer_commands WHERE scope = ? AND key = ?'
       await store.write(() => {
         if (!isResend) store.run(`DELETE ${one}`, [scope, key])

@@ -1,7 +1,13 @@
 import type { JsonValue, KestavFailure, KestavResponse } from '../../../shared/ipc'
-import { isRefusedForGood } from '../../../shared/refusals'
 
 export const UNAUTHENTICATED: KestavFailure = { ok: false, failure: 'unauthenticated' }
+
+/** It is written down and may have been sent, but its user has gone meanwhile, say: only another try can tell. */
+export const UNCONFIRMED: KestavFailure = {
+  ok: false,
+  failure: 'invalid_response',
+  detail: 'تعذّر تأكيد العملية؛ الطلب محفوظ وسيُراجع بنفس المعرّف',
+}
 
 /** The host's own refusal of a command, in the form of the server's. */
 export const rejected = (error: string, status = 409): KestavFailure => ({
@@ -19,7 +25,3 @@ export const localSuccess = (data: unknown, source?: 'offline'): KestavResponse 
   data: { success: true, data: data as JsonValue },
   ...(source && { source }),
 })
-
-/** The server says no for good; of a repeat it must follow that the earlier attempt was not applied either. */
-export const isFinalRefusal = (reply: KestavResponse, isRepeat = false): boolean =>
-  !reply.ok && reply.failure === 'http' && isRefusedForGood(reply.status, isRepeat)

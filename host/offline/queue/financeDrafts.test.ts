@@ -29,7 +29,10 @@ const voucher = (changes: Changes = {}): Changes => ({
 })
 const send = (body: Changes) => app.post('/api/finance/commands', body)
 const vouchers = () => vouchersOf(app.server.company).rows.filter(({ notes }) => notes === 'بلا اتصال')
-const operations = () => app.engine.status().operations.map(({ status, error }) => [status, error])
+const operations = () =>
+  app.engine.store
+    .all<{ status: string; error: string | null }>('SELECT status, error FROM operations')
+    .map(({ status, error }) => [status, error])
 
 test('a draft that the server may have got already is kept, shown and sent under its key', async () => {
   app.server.next(COMMANDS, { after: 'drop' })
@@ -92,8 +95,10 @@ test.each<[string, Changes, object]>([
   expect(operations()).toEqual([])
 })
 
-test.each<[string, Parameters<TestEngine['server']['next']>[1], string, string]>([
+test.each<[string, Parameters<TestEngine['server']['next']>[1], string, string | null]>([
   ['a server error', { before: 503 }, 'pending', 'تعذر الاتصال'],
+  ['a server that wants a pause', { answer: { status: 429 } }, 'pending', 'تعذر الاتصال'],
+  ['the end of the session', { session: 'ended' }, 'pending', null],
   ['a refusal', { answer: { status: 422, body: { error: 'الفترة مقفلة' } } }, 'conflict', 'الفترة مقفلة'],
   ['a refusal without a reason', { answer: { status: 422 } }, 'conflict', 'تعذر الاتصال'],
   ['another answer', { answer: { status: 200, body: {} } }, 'conflict', 'الخادم لم يؤكد حفظ المسودة'],

@@ -1,7 +1,8 @@
 import type { KestavResponse } from '../../../shared/ipc'
 import type { OperationStatus } from '../../../shared/offline'
+import { fateOf } from '../../../shared/refusals'
 import type { OfflineDatabase } from '../../store/offlineDatabase'
-import { isConnectivityFailure, isHttpFailure } from '../offlineContext'
+import { endsSession, isConnectivityFailure, isHttpFailure } from '../offlineContext'
 
 /** Work done on this device that the server gets later: a sale, a supplier draft, a finance draft or an HR command. */
 export type LocalOperation = {
@@ -74,26 +75,20 @@ export function settle(
   })
 }
 
-/** The server may or may not have done what it was sent, or will do it later. */
-export function isOpenOutcome(response: KestavResponse): boolean {
-  if (response.ok) return false
-  const isUnclear = response.failure === 'invalid_response' || isConnectivityFailure(response)
-  return isUnclear || isServerError(response) || isHttpFailure(response, 408, 429)
-}
+/** It waits for the server, or for its user, and is sent again by itself; any other failure has to be looked into. */
+export const isOpenOutcome = (reply: KestavResponse): boolean =>
+  fateOf(reply, 'kept', false) === 'open' || endsSession(reply)
 
-export const isServerError = (response: KestavResponse): boolean =>
-  !response.ok && response.failure === 'http' && (response.status ?? 0) >= 500
+const wantsPause = (reply: KestavResponse): boolean => isHttpFailure(reply, 429)
 
-/** Unless the connection is gone or the server wants a pause, the trouble is this one's own: it has just confirmed the session. */
-const endsRun = (reply: KestavResponse): boolean =>
-  !reply.ok && (reply.failure === 'network' || isHttpFailure(reply, 429))
+/** A sale is small: if even that breaks off, the line is gone. Any other trouble is its own, with the session just confirmed. */
+export const afterOpenSale = (reply: KestavResponse): NextStep =>
+  wantsPause(reply) || (!reply.ok && reply.failure === 'network') ? 'stop' : 'hold its line'
 
-export const afterOpenSale = (reply: KestavResponse): NextStep => (endsRun(reply) ? 'stop' : 'hold its line')
-
-/** Each that runs out of time may take a minute: one is enough for a run. */
+/** A file may break off each time, or run out of time for a minute: one of these is enough for a run. */
 export function afterRequest(reply: KestavResponse): NextStep {
-  if (endsRun(reply)) return 'stop'
-  return !reply.ok && reply.failure === 'timeout' ? 'hold its line' : 'go on'
+  if (wantsPause(reply)) return 'stop'
+  return isConnectivityFailure(reply) ? 'hold its line' : 'go on'
 }
 
 /** The server's own reason for a refusal. */

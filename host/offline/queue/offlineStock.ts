@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import type { KestavFailure, KestavSuccess } from '../../../shared/ipc'
 import type { PosSale, StockStatus, SupplierDraft } from '../../../shared/offline'
+import { fateOf } from '../../../shared/refusals'
 import type { ReserveStockItem } from '../../../shared/stock'
 import { checked } from '../../basics/checked'
 import { Refusal } from '../../basics/refusal'
 import type { OfflineDatabase } from '../../store/offlineDatabase'
-import { isFinalRefusal } from '../journals/journalReplies'
 import type { ContextProvider, OfflineContext, Sender } from '../offlineContext'
 import { refusalText } from './localOperations'
 import {
@@ -318,7 +318,7 @@ class StockRefusal extends Error {}
 
 function refusalOf(response: KestavFailure, isRepeat: boolean): Error {
   const problem = refusalText(response) ?? NO_ANSWER
-  return isFinalRefusal(response, isRepeat) ? new StockRefusal(problem) : new Error(problem)
+  return fateOf(response, 'kept', isRepeat) === 'denied' ? new StockRefusal(problem) : new Error(problem)
 }
 
 const maySell = ({ session }: OfflineContext) =>

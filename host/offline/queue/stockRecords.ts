@@ -48,22 +48,20 @@ type StockGrant = z.infer<typeof grantSchema>
 export const returnSchema = z.object({ success: z.literal(true), id: uuidSchema })
 
 const count = z.int().min(0)
+/** The device's own may be overdrawn: what it has sold, another one with the same backup may have given back. */
+export const allocationSchema = z.object({
+  id: uuidSchema,
+  grant_id: uuidSchema,
+  product_id: positive,
+  name: z.string(),
+  color: z.string(),
+  quantity: count,
+  used: count,
+  returned: count,
+})
 export const deviceViewSchema = z.object({
   success: z.literal(true),
-  allocations: z.array(
-    z
-      .object({
-        id: uuidSchema,
-        grant_id: uuidSchema,
-        product_id: positive,
-        name: z.string(),
-        color: z.string(),
-        quantity: count,
-        used: count,
-        returned: count,
-      })
-      .refine(({ quantity, used, returned }) => used + returned <= quantity),
-  ),
+  allocations: z.array(allocationSchema.refine(({ quantity, used, returned }) => used + returned <= quantity)),
 })
 
 export const goodsKey = (productId: number, color = '') => `${productId}:${color}`

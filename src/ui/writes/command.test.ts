@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import { KestavApiError } from '../../api/errors'
+import type { KestavFailure } from '../../../shared/ipc'
+import { fateOf } from '../../../shared/refusals'
+import { apiErrorFromFailure, KestavApiError } from '../../api/errors'
 import {
   afterFailure,
   COMMAND_RULES,
@@ -49,14 +51,14 @@ class Form {
   get isOpen() {
     return this.state.openSince !== null
   }
-  async save(amount: number, fate: Fate = 'works') {
+  save(amount: number, fate: Fate = 'works') {
     if (this.isOpen && COMMAND_RULES[this.rule].meanwhile === 'reread') return
     const command = nextCommand(this.rule, this.state, () => ({ amount }))
     try {
       this.company.answer(fate, command.key, command.body)
       this.state = newCommand()
     } catch (error) {
-      this.state = await afterFailure(this.rule, this.state, command, error)
+      this.state = afterFailure(this.rule, this.state, command, error)
     }
   }
   reopen() {
@@ -64,25 +66,52 @@ class Form {
   }
 }
 
-/** Those whose end the host's journal tells are tried with the real one, in the browser. */
-const rules = (Object.keys(COMMAND_RULES) as CommandRuleName[]).filter((name) => !['stock', 'storage'].includes(name))
+const rules = Object.keys(COMMAND_RULES) as CommandRuleName[]
 const repeating = rules.filter((name) => COMMAND_RULES[name].meanwhile === 'repeat')
 
-test.each(rules)('%s: after a clear refusal the corrected command is booked once', async (rule) => {
+const failed = (failure: KestavFailure['failure'], status?: number, source?: 'host'): KestavFailure => ({
+  ok: false,
+  failure,
+  status,
+  source,
+})
+/** Whose commands the host sends again by itself, or keeps for the user to do so. */
+const kept = rules.filter((name) => COMMAND_RULES[name].kind === 'kept')
+
+test.each<[string, KestavFailure, CommandRuleName[]]>([
+  ['refused by the host', failed('http', 409, 'host'), []],
+  ['refused by the server', failed('http', 422), []],
+  ['forbidden', failed('http', 403), []],
+  ['signed out', failed('http', 401), kept],
+  ['put off', failed('http', 429), kept],
+  ['failed on the server', failed('http', 503), rules.filter((name) => name !== 'shift')],
+  ['cut off', failed('network'), rules],
+  ['out of time', failed('timeout'), rules],
+  ['answered with nothing', failed('invalid_response', 200), rules],
+])('%s: the form says what the host does, and the next one knows of it', (_name, answer, open) => {
+  const after = (rule: CommandRuleName) =>
+    afterFailure(rule, newCommand(), { key: 'one', body: { amount: 300 } }, apiErrorFromFailure(answer))
+  expect(rules.filter((rule) => after(rule).openSince !== null)).toEqual(open)
+  const next = (rule: CommandRuleName) => (outlivesForm(after(rule)) ? reopened(rule, after(rule)) : newCommand())
+  expect(rules.filter((rule) => next(rule).openSince !== null)).toEqual(open)
+  expect(fateOf(answer, 'kept', false) === 'open').toBe(open.includes('hr'))
+})
+
+test.each(rules)('%s: after a clear refusal the corrected command is booked once', (rule) => {
   const form = new Form(rule)
-  await form.save(9_000, 'refused')
+  form.save(9_000, 'refused')
   expect(form.isOpen).toBe(false)
-  await form.save(300)
+  form.save(300)
   expect(form.booked).toEqual([300])
 })
 
-test.each(repeating)('%s: only the same command follows a lost answer, whatever was typed since', async (rule) => {
+test.each(repeating)('%s: only the same command follows a lost answer, whatever was typed since', (rule) => {
   for (const fate of ['lost on the way', 'lost on the way back'] as const) {
     const form = new Form(rule)
-    await form.save(300, fate)
+    form.save(300, fate)
     expect(repeatsOnly(rule, form.state)).toBe(true)
     form.reopen()
-    await form.save(250)
+    form.save(250)
     expect(form.booked).toEqual([300])
     expect(form.isOpen).toBe(false)
   }
@@ -90,28 +119,46 @@ test.each(repeating)('%s: only the same command follows a lost answer, whatever 
 
 test.each(repeating.filter((rule) => rule !== 'shift'))(
   '%s: a repeat that is refused for a missing right leaves it open',
-  async (rule) => {
+  (rule) => {
     const form = new Form(rule)
-    await form.save(300, 'lost on the way back')
-    await form.save(300, 'forbidden')
+    form.save(300, 'lost on the way back')
+    form.save(300, 'forbidden')
     expect(form.isOpen).toBe(true)
-    await form.save(250)
+    form.save(250)
     expect(form.booked).toEqual([300])
   },
 )
 
-test('hr: an attempt that may have arrived is never booked beside a changed one', async () => {
+test('hr: an attempt that may have arrived is never booked beside a changed one, whose refusal says nothing of it', () => {
   const form = new Form('hr')
-  await form.save(300, 'lost on the way back')
-  await form.save(250)
+  form.save(300, 'lost on the way back')
+  form.save(250)
   expect(form.booked).toEqual([300])
+  expect(form.isOpen).toBe(true)
+  form.reopen()
+  form.save(250, 'refused')
+  expect(form.isOpen).toBe(true)
+})
+
+test('hr: pressed again, what may have arrived goes out with the time of its first attempt', () => {
+  const sent = { event: 'check_in', at: '08:00' }
+  const open = { key: 'one', sent, isRunning: false, openSince: 1 }
+  const press = (event: string) =>
+    nextCommand(
+      'hr',
+      open,
+      () => ({ event, at: '08:01' }),
+      (body) => body.event,
+    ).body
+  expect(press('check_in')).toBe(sent)
+  expect(press('check_out')).toEqual({ event: 'check_out', at: '08:01' })
 })
 
 test.each(['hr', 'unkeyed'] as const)(
   '%s: a form that is opened again says once that the last attempt may have arrived',
-  async (rule) => {
+  (rule) => {
     const form = new Form(rule)
-    await form.save(300, 'lost on the way')
+    form.save(300, 'lost on the way')
     form.reopen()
     expect(form.isOpen).toBe(true)
     form.reopen()
@@ -119,21 +166,21 @@ test.each(['hr', 'unkeyed'] as const)(
   },
 )
 
-test('reread: nothing goes out before the record has been read again, also from a new form', async () => {
+test('reread: nothing goes out before the record has been read again, also from a new form', () => {
   const form = new Form('reread')
-  await form.save(300, 'lost on the way back')
+  form.save(300, 'lost on the way back')
   form.reopen()
-  await form.save(300)
+  form.save(300)
   expect(form.booked).toEqual([300])
 })
 
 test.each(rules.filter((rule) => !['reread', 'unkeyed'].includes(rule)))(
   '%s: what may have arrived is not repeated from another branch, and a refused command begins anew there',
-  async (rule) => {
+  (rule) => {
     const form = new Form(rule)
-    await form.save(300, 'refused')
+    form.save(300, 'refused')
     expect(inOtherBranch(rule, form.state).key).not.toBe(form.state.key)
-    await form.save(300, 'lost on the way back')
+    form.save(300, 'lost on the way back')
     expect(() => inOtherBranch(rule, form.state)).toThrow('فرع آخر')
   },
 )

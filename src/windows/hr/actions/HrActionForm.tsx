@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { Paperclip } from 'lucide-react'
 import { useRef, useState } from 'react'
-import { toApiError } from '../../../api/errors'
+import { type KestavApiError, toApiError } from '../../../api/errors'
 import { ConnectionStore } from '../../../state/connection'
 import { FormDialog } from '../../../ui/dialogs/FormDialog'
 import { FileButton } from '../../../ui/fields/FileButton'
@@ -23,6 +23,9 @@ import { useHrCommand } from './useHrCommand'
 
 type HrActionFormProps = { descriptor: HrActionDescriptor; onClose: () => void }
 
+/** The host's own refusal tells of what waits on the device. */
+const isOutdating = ({ status, source }: KestavApiError) => status === 409 && !source
+
 /** Longer forms stand in two columns. */
 const LONG_FORM = 6
 
@@ -36,7 +39,8 @@ export function HrActionForm({ descriptor, onClose }: HrActionFormProps) {
   const command = useHrCommand({
     record: recordOf(descriptor),
     onSaved: onClose,
-    onFailed: (error) => toApiError(error).status === 409 && setOutdated(true),
+    onFailed: (error) => isOutdating(toApiError(error)) && setOutdated(true),
+    onOtherBranch: onClose,
   })
   const [initial] = useState(() => initialValues(fields))
   const [values, setValues] = useState(initial)

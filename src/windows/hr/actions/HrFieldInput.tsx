@@ -2,7 +2,7 @@ import { formatNumber } from '../../../format'
 import { CheckField } from '../../../ui/fields/CheckField'
 import { DateField } from '../../../ui/fields/DateField'
 import { DateTimeField } from '../../../ui/fields/DateTimeField'
-import { DigitsField } from '../../../ui/fields/DigitsField'
+import { FigureInput } from '../../../ui/fields/FigureInput'
 import { LabeledField } from '../../../ui/fields/LabeledField'
 import { MonthField } from '../../../ui/fields/MonthField'
 import { SelectField } from '../../../ui/fields/SelectField'
@@ -40,7 +40,7 @@ export function HrFieldInput({ field, value, onChange, error }: HrFieldInputProp
     case 'number':
       return (
         <LabeledField {...caption} hint={money && text ? `${formatNumber(Number(text))} د.ع` : undefined}>
-          <DigitsField {...control} maxLength={15} />
+          <FigureInput {...control} maxLength={15} />
         </LabeledField>
       )
     case 'date':

@@ -2,7 +2,14 @@ import { expect, test } from 'vitest'
 import { hrCommandSchema, offlineHRAllowed } from '../../../../shared/hrOffline'
 import type { EmployeeRecord, HrLookups, HrWorkspaceRow, RecruitmentApplication } from '../../../api/kestav/hr'
 import { employmentRecordDescriptor } from './fileActions'
-import { type HrActionDescriptor, type HrFieldValues, hrActionPayload, initialValues, missingFields } from './hrAction'
+import {
+  filledIn,
+  type HrActionDescriptor,
+  type HrFieldValues,
+  hrActionPayload,
+  initialValues,
+  missingFields,
+} from './hrAction'
 import { isAttachable } from './readAttachment'
 import { recordActions } from './recordActions'
 import { convertApplicantDescriptor } from './recruitmentActions'
@@ -93,6 +100,17 @@ test('an event counts from the moment of saving', () => {
   const descriptor = attendanceEventDescriptor(person)
   expect(fill(descriptor)).toEqual({ event: 'check_in', person_id: 7, occurred_at: now.toISOString() })
   expect(fill(descriptor, {}, false)).toMatchObject({ source: 'offline' })
+})
+
+test.each([
+  ['a moment later', { occurred_at: '2025-03-01T05:31:00Z', source: 'offline' }, true],
+  ['after the first try has changed the record', { version: 4 }, true],
+  ['the next day', { occurred_at: '2025-03-02T05:30:00Z' }, false],
+  ['for somebody else', { person_id: 8 }, false],
+])('pressed again %s, is it the same change?', (_name, fields, isSame) => {
+  const payload = { person_id: 7, version: 3, event: 'check_in', occurred_at: '2025-03-01T05:30:00Z' }
+  const text = (payload: object) => filledIn({ action: 'attendance.record', payload: { ...payload } })
+  expect(text({ ...payload, ...fields }) === text(payload)).toBe(isSame)
 })
 
 test.each<[Parameters<typeof recordActions>[0], string, object, string[]]>([

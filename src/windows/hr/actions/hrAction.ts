@@ -1,3 +1,4 @@
+import { baghdadToday } from '../../../../shared/baghdadTime'
 import type { SelectOption } from '../../../ui/fields/SelectField'
 import { fromBaghdadDateTimeInput } from '../hrTime'
 
@@ -43,9 +44,18 @@ export type OpenHrAction = (action: HrActionDescriptor) => void
 
 export type HrAttachment = { filename: string; mime: string; content: string }
 
+const isVersion = (name: string) => name.endsWith('version')
+
 /** What a change is about, whatever has become of it since: the same for each form of that change. */
 export const recordOf = ({ action, payload }: HrActionDescriptor): string =>
-  `${action}/${JSON.stringify(payload, (name, value) => (name.endsWith('version') ? undefined : value))}`
+  `${action}/${JSON.stringify(payload, (name, value) => (isVersion(name) ? undefined : value))}`
+
+/** A change as its user knows it: pressed again, it is the same one, though its moment and versions are newer. */
+export const filledIn = ({ action, payload }: { action: string; payload: Record<string, unknown> }): string =>
+  JSON.stringify([action, payload], (name, value) => {
+    if (name === 'occurred_at') return baghdadToday(Date.parse(value))
+    return isVersion(name) || name === 'source' ? undefined : value
+  })
 
 export type HrFieldValues = Readonly<Record<string, HrFieldValue>>
 

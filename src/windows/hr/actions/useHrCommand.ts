@@ -1,5 +1,7 @@
+import { toApiError } from '../../../api/errors'
 import { type HrCommandResult, hr } from '../../../api/kestav/hr'
 import { useCommand } from '../../../ui/writes/useCommand'
+import { filledIn } from './hrAction'
 
 type HrCommandBody = { action: string; payload: Record<string, unknown> }
 
@@ -8,22 +10,29 @@ type HrCommandOptions = {
   record: string
   onSaved?: (result: HrCommandResult) => void
   onFailed?: (error: unknown) => void
+  onOtherBranch?: () => void
 }
+
+/** Said when the host could not keep it. */
+const NOT_KEPT = 'لن يُرسل هذا الطلب تلقائياً. أعد الحفظ دون تعديل لإتمامه، ولا تنشئ طلباً جديداً.'
 
 /** Said by a form that is opened after the last one for the same record was given up without an answer. */
 const EARLIER_MAY_ARRIVE = 'طلبك السابق لم تتأكد نتيجته، وقد يُنفَّذ تلقائياً. راجع السجل قبل حفظ طلب جديد.'
 
 /** A change of the staff's data. Without the server the host decides what may wait on the device. */
-export function useHrCommand({ record, onSaved, onFailed }: HrCommandOptions) {
+export function useHrCommand({ record, ...form }: HrCommandOptions) {
   const command = useCommand<HrCommandBody, HrCommandResult>('hr', {
     record: `hr/${record}`,
+    filledIn,
     send: ({ key, body: { action, payload } }) => hr.command(action, payload, key),
     success: (_body, { pending }) => (pending ? 'الطلب محفوظ محلياً وبانتظار المزامنة' : 'تم حفظ العملية'),
-    onSaved,
-    onFailed,
+    ...form,
     refreshes: ['hr'],
     endsRefreshed: true,
     offline: null,
   })
-  return command.says !== null && !command.open ? { ...command, says: EARLIER_MAY_ARRIVE } : command
+  if (command.says === null) return command
+  if (!command.open) return { ...command, says: EARLIER_MAY_ARRIVE }
+  const { kind, source } = toApiError(command.error)
+  return source === 'host' && kind === 'server' ? { ...command, says: NOT_KEPT } : command
 }
