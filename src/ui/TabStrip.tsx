@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { formatNumber } from '../format'
+import { NO_DRAFT } from '../marks'
 import type { Icon } from './icon'
 import { itemByArrow, LEFT_AND_RIGHT } from './lists/arrowKeys'
 import { useSidewaysScroll } from './useSidewaysScroll'
@@ -57,7 +58,7 @@ export function TabStrip<Id extends string>({ tabs, value, onChange, label, segm
       role="tablist"
       aria-label={label}
       onKeyDown={press}
-      data-nontransactional
+      {...NO_DRAFT}
     >
       {!segment && <span ref={highlight} className="highlight" />}
       {tabs.map(({ id, label, icon: TabIcon, disabled, ...tab }) => (

@@ -1,5 +1,6 @@
 import { CircleAlert, CircleCheck, Info, X } from 'lucide-react'
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { KEEP_CLEAR, selectorOf } from '../../marks'
 import { type Toast, ToastStore, type ToastTone } from '../../state/toasts'
 import { joinClasses } from '../../ui/classes'
 import { isVisible } from '../../ui/dialogs/focusable'
@@ -45,7 +46,7 @@ function useFreePlace(column: RefObject<HTMLElement | null>, isShown: boolean) {
     const { current } = column
     if (!isShown || !current) return
     function place(toasts: HTMLElement, isFirst = false) {
-      const controls = [...document.querySelectorAll('[data-keep-clear]')].filter(isVisible)
+      const controls = [...document.querySelectorAll(selectorOf(KEEP_CLEAR))].filter(isVisible)
       const boxes = controls.map((control) => control.getBoundingClientRect())
       const { left, right } = toasts.getBoundingClientRect()
       // As they will stand: a toast that has just come is still without height.

@@ -3,7 +3,7 @@ import { Power } from 'lucide-react'
 import { desktopBridge, isDesktop } from '../../api/bridge'
 import { SettingsRow, SettingsSection, SettingsSwitch } from '../../ui/settingsBlocks'
 
-const autoStartQueryKey = ['desktop', 'auto-start']
+const autoStartQueryKey = ['desktop', 'auto-start'] as const
 
 export function AutoStartSection() {
   const client = useQueryClient()

@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { NO_DRAFT } from '../../marks'
 import { usePermissionKeys } from '../../navigation/windowAccess'
 import { ShellPanelStore } from '../../state/shellPanels'
 import { CrossFade } from '../../ui/CrossFade'
@@ -47,6 +48,7 @@ function OpenSettings({ selected, onSelect, onClose }: SettingsContent) {
       <Scrim ref={scrim} leaving={leaving} onPress={onClose} className="faint">
         <div
           className="k-settings"
+          {...NO_DRAFT}
           {...(!leaving && { role: 'dialog', 'aria-modal': true, 'aria-label': 'الإعدادات' })}
         >
           <nav aria-label="أقسام الإعدادات">

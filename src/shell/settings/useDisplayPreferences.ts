@@ -16,7 +16,7 @@ export function useDisplayPreferences(sync = false) {
   const serverUrl = useServerUrl()
   const tenant = SessionStore((s) => s.session?.tenant.slug)
   const user = SessionStore((s) => s.session?.user.id)
-  const queryKey = ['display-preferences', serverUrl, tenant, user]
+  const queryKey = ['display-preferences', serverUrl, tenant, user] as const
   const query = useRead({
     queryKey,
     queryFn: () => apiClient.displayPreferences.get(),

@@ -5,6 +5,7 @@ import { toApiError } from '../../api/errors'
 import { auth } from '../../api/kestav/auth'
 import { ServerAddressError, config as settings } from '../../api/kestav/config'
 import { configQueryKey } from '../../api/queryClient'
+import { NO_DRAFT } from '../../marks'
 import { configQuery } from '../../navigation/desktopConfig'
 import { SessionStore, signOutMessages } from '../../state/session'
 import { toast } from '../../state/toasts'
@@ -91,7 +92,7 @@ export function LoginScreen() {
       <div className="strip">
         <WindowControls />
       </div>
-      <form ref={form} aria-label="تسجيل الدخول إلى KESTAV" onSubmit={submit} noValidate data-nontransactional>
+      <form ref={form} aria-label="تسجيل الدخول إلى KESTAV" onSubmit={submit} noValidate {...NO_DRAFT}>
         <BrandMark />
         <p className="lead">سجّل الدخول بحساب KESTAV لإدارة الطلبات والمشتريات والمنتجات</p>
         {said ? (

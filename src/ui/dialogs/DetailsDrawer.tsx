@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
 import { type ReactNode, useId, useLayoutEffect, useRef } from 'react'
+import { KEEP_CLEAR } from '../../marks'
 import { joinClasses } from '../classes'
 import { IconButton } from '../IconButton'
 import { useKeyLayer } from '../keys/keyLayers'
@@ -74,7 +75,7 @@ function OpenDrawer({ title, subtitle, onClose, actions, footer, children, layer
       <div ref={body} className="body">
         {children}
       </div>
-      {footer && <footer data-keep-clear>{footer}</footer>}
+      {footer && <footer {...KEEP_CLEAR}>{footer}</footer>}
     </aside>
   )
 }

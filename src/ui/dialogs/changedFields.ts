@@ -1,12 +1,12 @@
 import { draftScopeOf } from '../../api/request'
+import { NO_DRAFT, selectorOf, UNSAVED_WORK } from '../../marks'
 import { fieldValue } from '../fields/fieldValue'
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
 const FIELDS = 'input:not([type="search"], [type="password"], [type="hidden"]), select, textarea'
-/** Fields that hold no document data: searches, list controls, and settings that take effect at once. */
-const NO_DRAFTS = '[data-nontransactional], [role="search"], search, [role="dialog"][aria-label="الإعدادات"]'
-/** Work that is no change of a field, such as the lines of a sale: its element carries this mark. */
-const UNSAVED_WORK = '[data-unsaved-work]'
+const NO_DRAFTS = `${selectorOf(NO_DRAFT)}, [role="search"], search`
+
+const UNSAVED = selectorOf(UNSAVED_WORK)
 
 const holdsDraft = (target: EventTarget | null): target is Field =>
   target instanceof Element && target.matches(FIELDS) && !target.closest(NO_DRAFTS) && draftScopeOf(target) !== null
@@ -14,12 +14,17 @@ const holdsDraft = (target: EventTarget | null): target is Field =>
 /** What each field held when the user came to it. */
 const firstValues = new Map<Field, string>()
 
+/** Its frame and the dialogs over it. */
+export const partsOfWindow = (id: string): Element[] => [
+  ...document.querySelectorAll(`[data-window="${id}"], [data-overlay="${id}"]`),
+]
+
 /** Whether closing these parts of the page would lose something that was entered in them. */
 export function holdsUnsavedWork(parts: readonly Element[]): boolean {
   for (const field of firstValues.keys()) if (!field.isConnected) firstValues.delete(field)
   const isInside = (field: Field) => parts.some((part) => part.contains(field))
   return (
-    parts.some((part) => part.matches(UNSAVED_WORK) || part.querySelector(UNSAVED_WORK) !== null) ||
+    parts.some((part) => part.matches(UNSAVED) || part.querySelector(UNSAVED) !== null) ||
     [...firstValues].some(([field, value]) => fieldValue(field) !== value && isInside(field))
   )
 }

@@ -1,4 +1,5 @@
 import type { RefObject } from 'react'
+import { DRAFT_SCOPE, selectorOf } from '../../marks'
 import { holdsUnsavedWork } from './changedFields'
 import { useUnsavedQuestion } from './useUnsavedQuestion'
 
@@ -7,7 +8,7 @@ const LEAVING = {
   confirmLabel: 'متابعة دون حفظ',
 }
 
-const FORMS = 'form, [data-draft-scope]'
+const FORMS = `form, ${selectorOf(DRAFT_SCOPE)}`
 
 /** The forms in this place that would be lost with it. What is on its way to the server isn't. */
 const unsavedForms = (place: Element) =>

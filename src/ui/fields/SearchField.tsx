@@ -1,5 +1,6 @@
 import { LoaderCircle, ScanBarcode, Search, X } from 'lucide-react'
 import type { ComponentProps, KeyboardEvent, ReactNode } from 'react'
+import { NO_DRAFT } from '../../marks'
 import { joinClasses } from '../classes'
 import { IconButton } from '../IconButton'
 import type { Icon } from '../icon'
@@ -51,7 +52,7 @@ export function SearchField(props: SearchFieldProps) {
     }
   }
   return (
-    <label className={joinClasses('k-search', className)} data-nontransactional>
+    <label className={joinClasses('k-search', className)} {...NO_DRAFT}>
       {busy ? <LoaderCircle className="i k-spin" /> : <FieldIcon className="i" />}
       <input
         autoComplete="off"

@@ -1,5 +1,6 @@
 import { Check, ChevronDown, Search } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
+import { NO_DRAFT } from '../../marks'
 import { joinClasses } from '../classes'
 import { Popover } from '../dialogs/Popover'
 import type { Icon } from '../icon'
@@ -117,7 +118,7 @@ function OptionList<Value extends string | number>(props: OptionListProps<Value>
     })
 
   return (
-    <div className="k-listbox" data-nontransactional>
+    <div className="k-listbox" {...NO_DRAFT}>
       {searchable && (
         <label className="k-search">
           <Search className="i" />

@@ -24,6 +24,7 @@ type Shown = 'question' | 'choice' | 'form' | 'sheet' | null
 export function DialogsView() {
   const [shown, setShown] = useState<Shown>(null)
   const [confirmed, setConfirmed] = useState(0)
+  const [saved, setSaved] = useState(0)
   const [busy, setBusy] = useState(false)
   const [popover, setPopover] = useState(false)
   const corner = useRef<HTMLButtonElement>(null)
@@ -47,6 +48,7 @@ export function DialogsView() {
           مشغول
         </button>
         <output aria-label="مرات التأكيد">{confirmed}</output>
+        <output aria-label="آخر مبلغ محفوظ">{saved}</output>
       </div>
       <button
         ref={corner}
@@ -88,7 +90,7 @@ export function DialogsView() {
         onConfirm={close}
         onClose={close}
       />
-      {shown === 'form' && <ExpenseForm busy={busy} onClose={close} />}
+      {shown === 'form' && <ExpenseForm busy={busy} onSave={setSaved} onClose={close} />}
       {shown === 'sheet' && (
         <FormModal title="بيع إلى مورد" placement="right" busy={busy} onClose={close}>
           <p>نموذج بلا حقول يأخذ التركيز بنفسه.</p>
@@ -98,7 +100,8 @@ export function DialogsView() {
   )
 }
 
-function ExpenseForm({ busy, onClose }: { busy: boolean; onClose: () => void }) {
+type ExpenseFormProps = { busy: boolean; onSave: (amount: number) => void; onClose: () => void }
+function ExpenseForm({ busy, onSave, onClose }: ExpenseFormProps) {
   const [title, setTitle] = useState('')
   const [amount, setAmount] = useState(0)
   const [date, setDate] = useState('2026-12-24')
@@ -113,13 +116,19 @@ function ExpenseForm({ busy, onClose }: { busy: boolean; onClose: () => void }) 
       touched={title !== ''}
       problem={title ? null : 'اكتب عنوان المصروف'}
       submitLabel="حفظ المصروف"
-      onSubmit={onClose}
+      onSubmit={() => {
+        onSave(amount)
+        onClose()
+      }}
       onClose={onClose}
     >
       <TextField label="عنوان المصروف" placeholder="مثال: إيجار المحل لشهر تشرين" value={title} onChange={setTitle} />
       <LabeledField label="المبلغ (د.ع)">
         <NumberInput label="مبلغ المصروف" value={amount} onChange={setAmount} />
       </LabeledField>
+      <button type="button" className="k-btn form self-end" onClick={() => setAmount(500)}>
+        المبلغ السابق
+      </button>
       <LabeledField label="تاريخ المصروف">
         <DateField value={date} onChange={setDate} />
       </LabeledField>

@@ -15,7 +15,7 @@ import { BusyButton } from '../BusyButton'
 import { DetailRow } from '../DetailRow'
 import { FeatureExplainer } from '../FeatureExplainer'
 import { DateField } from '../fields/DateField'
-import { DigitsField } from '../fields/DigitsField'
+import { FigureInput } from '../fields/FigureInput'
 import { LabeledField } from '../fields/LabeledField'
 import { NumberInput } from '../fields/NumberInput'
 import { SearchField } from '../fields/SearchField'
@@ -153,7 +153,7 @@ function Fields() {
           <input className="k-input" value={name} onChange={(event) => setName(event.target.value)} />
         </LabeledField>
         <LabeledField label="رقم الهاتف" error={phone.length === 11 ? null : 'رقم الهاتف يجب أن يكون 11 رقم'}>
-          <DigitsField value={phone} onChange={setPhone} aria-invalid={phone.length !== 11} />
+          <FigureInput value={phone} onChange={setPhone} aria-invalid={phone.length !== 11} />
         </LabeledField>
         <LabeledField label="المبلغ (د.ع)" hint="أرقام صحيحة فقط">
           <NumberInput label="المبلغ" value={amount} onChange={setAmount} />

@@ -1,5 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { formatNumber } from '../../format'
+import { KEEP_CLEAR, NO_DRAFT } from '../../marks'
 import { joinClasses } from '../classes'
 import { pageList } from './pageList'
 
@@ -22,7 +23,7 @@ export function Pager({ page, totalPages, total, pageSize, noun, onPage, onPageS
   const from = total === 0 ? 0 : (page - 1) * pageSize + 1
   const to = Math.min(page * pageSize, total)
   return (
-    <div className={joinClasses('k-pager', className)} data-nontransactional data-keep-clear>
+    <div className={joinClasses('k-pager', className)} {...NO_DRAFT} {...KEEP_CLEAR}>
       {onPageSize && (
         <select
           className="k-select"

@@ -1,5 +1,6 @@
 import { queryOptions } from '@tanstack/react-query'
 import { finance, type JournalPage, type LoanPage, type VoucherPage } from '../../api/kestav/finance'
+import { useScope } from '../../state/session'
 import { pageCount } from '../../ui/lists/usePageInRange'
 import { useRead } from '../../ui/lists/useRead'
 import type { FinanceSelection } from './financeRecords'
@@ -22,9 +23,12 @@ const tablePage = (reply: VoucherPage | LoanPage) => ({
   total_pages: pageCount(reply.total, reply.page_size),
 })
 
+/** Accounts, balances and rights. Money is never taken from the boxes of the branch that was left. */
+export const financeMetaQuery = (scope: string) =>
+  queryOptions({ queryKey: ['finance', 'meta', scope], queryFn: finance.meta, placeholderData: undefined })
+
 /** Reads run while the window is active, and keep what they had meanwhile. */
-export const useFinanceMeta = (enabled: boolean) =>
-  useRead({ queryKey: ['finance', 'meta'], queryFn: finance.meta, enabled })
+export const useFinanceMeta = (enabled: boolean) => useRead({ ...financeMetaQuery(useScope()), enabled })
 
 export const useVouchers = (filters: FinanceFilters, enabled: boolean) =>
   useRead({

@@ -1,5 +1,6 @@
 import { BadgeCheck, ChevronDown, Clock, FileOutput, FileSpreadsheet, Plus, UserRoundSearch } from 'lucide-react'
 import type { HrLookups } from '../../api/kestav/hr'
+import { NO_DRAFT } from '../../marks'
 import { SelectField, type SelectOption } from '../../ui/fields/SelectField'
 import { IconButton } from '../../ui/IconButton'
 import type { BulkMode } from './actions/requestActions'
@@ -30,7 +31,7 @@ export function HrToolbar(props: HrToolbarProps) {
   const { may, lookups, onEmployees, selectedCount, summaryShown, onDialog } = props
   const selecting = onEmployees && selectedCount > 0
   return (
-    <div className="k-toolbar flex-wrap" data-nontransactional>
+    <div className="k-toolbar flex-wrap" {...NO_DRAFT}>
       <button type="button" className="k-btn quiet" aria-expanded={summaryShown} onClick={props.onSummary}>
         ملخص الموظفين
         <ChevronDown className="i s turns" />

@@ -26,6 +26,7 @@ export const useCancelPurchase = () =>
 export const useQuickCreateSupplier = (onCreated: (supplier: { id: number; name: string }) => void) =>
   useCommand('unkeyed', {
     record: 'purchases/new-supplier',
+    inAnyBranch: true,
     send: ({ body }: { body: { name: string; phone: string } }) => purchases.quickCreateSupplier(body),
     success: (_fields, { name }) => `تمت إضافة المورد ${name}`,
     report: (_fields, supplier) => onCreated(supplier),

@@ -1,6 +1,7 @@
 import { ArrowRight } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { ReportSection } from '../../../shared/reports'
+import { toApiError } from '../../api/errors'
 import type { ReportFilter, ReportOptions, ReportPagination, SectionReports } from '../../api/kestav/reports'
 import { useScope } from '../../state/session'
 import { FailedState } from '../../ui/FailedState'
@@ -25,10 +26,10 @@ type ReportSectionViewProps<Section extends ReportSection> = {
 /** One section of the reports under its title, with the way back to the dashboard. */
 export function ReportSectionView<Section extends ReportSection>(props: ReportSectionViewProps<Section>) {
   const { section, filter, options, onOptions, active, onBack } = props
-  const { data, error, isFetching, isPlaceholderData, refetch } = useRead({
-    ...sectionQuery(useScope(), section, filter, options),
-    enabled: active,
-  })
+  const read = useRead({ ...sectionQuery(useScope(), section, filter, options), enabled: active })
+  const { error, isFetching, isPlaceholderData, refetch } = read
+  // The right to see the figures may have gone since they were read.
+  const data = error && toApiError(error).kind === 'forbidden' ? undefined : read.data
   const setOptions = (change: ReportOptions) => onOptions({ ...options, ...change })
   usePageInRange(options.page ?? 1, isPlaceholderData ? undefined : pagesOf(data), (page) => setOptions({ page }))
 

@@ -95,7 +95,11 @@ export function FinancialControlTab({ online, canMeasure, canPrint, form, ...lin
             type="button"
             className="k-btn primary"
             disabled={!online || !position.data || position.isFetching || isPinned}
-            onClick={() => show('new')}
+            onClick={() => {
+              // What is counted stands beside what is recorded now.
+              void position.refetch()
+              show('new')
+            }}
           >
             <Plus className="i" />
             معاينة معدودة جديدة

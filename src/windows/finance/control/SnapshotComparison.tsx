@@ -1,13 +1,14 @@
 import { type ControlComparison, financialControl } from '../../../api/kestav/financialControl'
+import { NO_DRAFT } from '../../../marks'
 import { DetailRow } from '../../../ui/DetailRow'
-import { DigitsField } from '../../../ui/fields/DigitsField'
+import { FigureInput } from '../../../ui/fields/FigureInput'
 import { formatAmount } from '../../../ui/formatMoney'
 import { useRead } from '../../../ui/lists/useRead'
 import { Sentence } from '../../../ui/Sentence'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import { PartLoading } from '../DrawerRead'
 import { printing } from '../printing'
-import { wholeNumberOf } from '../SignedInput'
+import { wholeNumberOf } from '../wholeNumber'
 
 const ROWS: [keyof ControlComparison, string][] = [
   ['net_assets_change', 'تغير صافي الأصول'],
@@ -49,7 +50,7 @@ export function SnapshotComparison({ ends, onEnds, pair, onPair, online, canPrin
     else onPair({ start, end })
   }
   const field = (name: keyof SnapshotEnds, label: string) => (
-    <DigitsField
+    <FigureInput
       className="h-9 w-28"
       aria-label={label}
       placeholder={label}
@@ -59,7 +60,7 @@ export function SnapshotComparison({ ends, onEnds, pair, onPair, online, canPrin
   )
   return (
     <>
-      <div className="k-toolbar" data-nontransactional>
+      <div className="k-toolbar" {...NO_DRAFT}>
         {field('from', 'من معاينة')}
         {field('to', 'إلى معاينة')}
         <button type="button" className="k-btn" disabled={!online || start <= 0 || end <= start} onClick={compare}>

@@ -30,6 +30,7 @@ export function CustomerFormDialog({ customer, onClose, onSaved }: CustomerFormD
   /** From then on the form says what is wrong with its fields. */
   const [tried, setTried] = useState(false)
   const save = useCustomerCommand<CustomerFields, CustomerRecord>({
+    inAnyBranch: true,
     send: ({ key, body }) => customers.save(body, key, record),
     success: () => (customer ? 'تم تعديل ملف العميل' : 'تمت إضافة العميل'),
     onSaved: (saved) => {

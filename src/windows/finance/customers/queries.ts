@@ -34,7 +34,7 @@ export const customerQuery = (id: number) =>
     ...NOTHING_EARLIER,
   })
 
-const historyKey = (id: number, kind: string, page: number) => ['customers', 'history', id, kind, page]
+const historyKey = (id: number, kind: string, page: number) => ['customers', 'history', id, kind, page] as const
 export const invoicesQuery = (id: number, page: number) =>
   queryOptions({
     queryKey: historyKey(id, 'invoices', page),
@@ -61,7 +61,7 @@ export const transactionsQuery = (id: number, page: number, pageSize: number) =>
     ...READ_ANEW,
   })
 export function accountHistoryQuery(id: number, page: number, pageSize: number, dates: StatementDates) {
-  const place = ['customers', 'account-history', id, dates.date_from ?? '', dates.date_to ?? '']
+  const place = ['customers', 'account-history', id, dates.date_from ?? '', dates.date_to ?? ''] as const
   return queryOptions({
     queryKey: [...place, page, pageSize],
     queryFn: () => customers.accountHistory(id, page, pageSize, dates),
@@ -71,7 +71,7 @@ export function accountHistoryQuery(id: number, page: number, pageSize: number, 
   })
 }
 
-export const planKey = (customerId: number, planId: number) => ['customers', 'schedule', customerId, planId]
+export const planKey = (customerId: number, planId: number) => ['customers', 'schedule', customerId, planId] as const
 export const planQuery = (customerId: number, planId: number) =>
   queryOptions({
     queryKey: planKey(customerId, planId),

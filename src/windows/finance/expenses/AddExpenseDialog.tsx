@@ -14,9 +14,9 @@ import { TimeField } from '../../../ui/fields/TimeField'
 import { useFreshDates } from '../../../ui/fields/useFreshDates'
 import { Sentence } from '../../../ui/Sentence'
 import { CategoryPicker } from './CategoryPicker'
-import { accountLabel, emptyExpense, expenseOutcome, expenseProblem } from './expenseForm'
+import { accountLabel, emptyExpense, expenseOutcome, expenseProblem, foundExpenses } from './expenseForm'
 import { RepeatUnits } from './expenseWords'
-import { useCreateExpense, useTodaysMeta } from './queries'
+import { useCreateExpense, useExpensesLike, useTodaysMeta } from './queries'
 
 const TITLE_LENGTH = 150
 const NOTE_LENGTH = 200
@@ -25,16 +25,24 @@ const TITLE = 'إضافة مصروف'
 
 /** One expense, or a series of equal ones such as a rent. */
 export function AddExpenseDialog({ onClose }: { onClose: () => void }) {
-  const { read, meta } = useTodaysMeta()
-  if (!meta) return <ReadDialog title={TITLE} text="جارٍ تحميل الفئات والحسابات…" read={read} onClose={onClose} />
-  return <ExpenseForm meta={meta} onClose={onClose} />
+  const [turn, setTurn] = useState(0)
+  return <ExpenseOfBranch key={turn} onClose={onClose} onOtherBranch={() => setTurn(turn + 1)} />
 }
 
-function ExpenseForm({ meta, onClose }: { meta: ExpensesMeta; onClose: () => void }) {
+type ExpenseOfBranchProps = { onClose: () => void; onOtherBranch: () => void }
+
+function ExpenseOfBranch(props: ExpenseOfBranchProps) {
+  const { read, meta } = useTodaysMeta()
+  if (!meta) return <ReadDialog title={TITLE} text="جارٍ تحميل الفئات والحسابات…" read={read} onClose={props.onClose} />
+  return <ExpenseForm meta={meta} {...props} />
+}
+
+function ExpenseForm({ meta, onClose, onOtherBranch }: ExpenseOfBranchProps & { meta: ExpensesMeta }) {
   const online = ConnectionStore((s) => s.status === 'online')
   const [draft, setDraft] = useState(() => emptyExpense(meta))
   const [touched, setTouched] = useState(false)
-  const create = useCreateExpense(onClose)
+  const create = useCreateExpense({ onSaved: onClose, onOtherBranch })
+  const alike = useExpensesLike(create.open?.body)
   const [{ today }, setDay] = useState({ today: meta.today })
   useFreshDates(setDay, ['today'])
   useFreshDates(setDraft, ['expense_date'], !create.locked)
@@ -56,7 +64,7 @@ function ExpenseForm({ meta, onClose }: { meta: ExpensesMeta; onClose: () => voi
     <FormDialog
       title={TITLE}
       wide
-      write={create}
+      write={{ ...create, says: create.says && [create.says, alike && foundExpenses(alike)].filter(Boolean).join(' ') }}
       warning={online ? problem : 'لا يوجد اتصال بـ KESTAV'}
       submitLabel="حفظ المصروف"
       disabled={!online || problem !== null}

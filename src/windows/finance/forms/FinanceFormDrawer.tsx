@@ -4,16 +4,19 @@ import { toApiError } from '../../../api/errors'
 import { type FinanceMeta, type FinanceParty, type FinanceVoucher, finance } from '../../../api/kestav/finance'
 import { usePendingDraft } from '../../../navigation/pendingDraft'
 import { toast } from '../../../state/toasts'
+import { DetailsDrawer } from '../../../ui/dialogs/DetailsDrawer'
 import { TextAreaField } from '../../../ui/fields/TextField'
 import { useFreshDates } from '../../../ui/fields/useFreshDates'
+import { useFormRead } from '../../../ui/lists/useFormRead'
 import { overNewest } from '../../../ui/writes/overNewest'
+import { DrawerRead } from '../DrawerRead'
 import { FinanceDrawer } from '../FinanceDrawer'
 import type { CollectionRequest } from '../financeHandoff'
 import type { FinanceForm } from '../financeRecords'
-import { recordQuery } from '../queries'
+import { financeMetaQuery, recordQuery } from '../queries'
 import { useFinanceCommand } from '../useFinanceCommand'
 import { CollectionFields } from './CollectionFields'
-import { FinanceSettingsDrawer } from './FinanceSettingsDrawer'
+import { FinanceSettingsDrawer, SETTINGS } from './FinanceSettingsDrawer'
 import {
   type FinanceCommand,
   type FinanceValues,
@@ -31,10 +34,36 @@ import { ReconciliationFields } from './ReconciliationFields'
 import { ReconciliationMatching } from './ReconciliationMatching'
 import { CategoryField, VoucherFields } from './VoucherFields'
 
-type FinanceFormDrawerProps<Form> = { form: Form; meta: FinanceMeta; online: boolean; onClose: () => void }
+type FinanceFormDrawerProps = { form: FinanceForm; active: boolean; online: boolean; onClose: () => void }
 
-export function FinanceFormDrawer({ form, ...props }: FinanceFormDrawerProps<FinanceForm>) {
-  return form.mode === 'settings' ? <FinanceSettingsDrawer {...props} /> : <WritingDrawer form={form} {...props} />
+export function FinanceFormDrawer(props: FinanceFormDrawerProps) {
+  const { form, onClose } = props
+  const [turn, setTurn] = useState(0)
+  const isOfRecord = form.mode === 'voucher' && (form.voucher ?? form.collection) !== undefined
+  return <FormOfBranch key={turn} {...props} onOtherBranch={() => (isOfRecord ? onClose() : setTurn(turn + 1))} />
+}
+
+type OpenFormProps = Omit<FinanceFormDrawerProps, 'active'> & { onOtherBranch: () => void }
+
+function FormOfBranch({ form, active, ...props }: OpenFormProps & { active: boolean }) {
+  const { read, reply: meta } = useFormRead(financeMetaQuery, active)
+  if (!meta) {
+    return (
+      <DetailsDrawer
+        open
+        title={form.mode === 'settings' ? SETTINGS : titleOf(form)}
+        layer={45}
+        onClose={props.onClose}
+      >
+        <DrawerRead read={read} loading="جارٍ تحميل الحسابات…" />
+      </DetailsDrawer>
+    )
+  }
+  return form.mode === 'settings' ? (
+    <FinanceSettingsDrawer {...props} meta={meta} />
+  ) : (
+    <WritingDrawer {...props} meta={meta} form={form} />
+  )
 }
 
 const HINTS = {
@@ -42,7 +71,9 @@ const HINTS = {
   reconciliation: 'المطابقة تقارن كشف المصرف بحركات الحساب. لا تضيف مبلغاً ولا تغير الرصيد.',
 }
 
-function WritingDrawer({ form: opened, meta, online, onClose }: FinanceFormDrawerProps<FinanceWriting>) {
+type WritingDrawerProps = Omit<OpenFormProps, 'form'> & { form: FinanceWriting; meta: FinanceMeta }
+
+function WritingDrawer({ form: opened, meta, online, onClose, onOtherBranch }: WritingDrawerProps) {
   const client = useQueryClient()
   const [form, setForm] = useState(opened)
   const { collection, voucher, category } = form.mode === 'voucher' ? form : {}
@@ -62,6 +93,7 @@ function WritingDrawer({ form: opened, meta, online, onClose }: FinanceFormDrawe
       setTyped(sent.values)
       if (voucher && toApiError(error).status === 409) takeNewest(voucher, sent.values).catch(() => {})
     },
+    onOtherBranch,
     // The host keeps a draft until the server is back.
     offline: null,
   })

@@ -2,10 +2,10 @@ import { useState } from 'react'
 import { type FinanceMeta, type FinanceSettings, finance } from '../../../api/kestav/finance'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { CheckField } from '../../../ui/fields/CheckField'
+import { FigureInput } from '../../../ui/fields/FigureInput'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { useRead } from '../../../ui/lists/useRead'
 import { FailureNote } from '../../../ui/writes/FailureNote'
-import { AmountInput } from '../AmountInput'
 import { DrawerSection, PartLoading } from '../DrawerRead'
 import { FinanceDrawer } from '../FinanceDrawer'
 import { FinanceField } from '../FinanceField'
@@ -24,9 +24,16 @@ const POLICY_LABELS = {
   due_warning_days: 'أيام التنبيه قبل الاستحقاق',
 }
 
-type FinanceSettingsDrawerProps = { meta: FinanceMeta; online: boolean; onClose: () => void }
+export const SETTINGS = 'إعدادات الحسابات'
 
-export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettingsDrawerProps) {
+type FinanceSettingsDrawerProps = {
+  meta: FinanceMeta
+  online: boolean
+  onClose: () => void
+  onOtherBranch: () => void
+}
+
+export function FinanceSettingsDrawer({ meta, online, onClose, onOtherBranch }: FinanceSettingsDrawerProps) {
   const [policy, setPolicy] = useState<FinanceSettings['policy']>({})
   const [mappings, setMappings] = useState<Record<string, number>>({})
   const [newAccount, setNewAccount] = useState('')
@@ -52,6 +59,7 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
       if (edits || account) setRest({ edits, account })
       else onClose()
     },
+    onOtherBranch,
   })
   function send(command: SettingsCommand) {
     setRest({ edits: false, account: false })
@@ -59,7 +67,7 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
   }
   return (
     <FinanceDrawer
-      title="إعدادات الحسابات"
+      title={SETTINGS}
       write={write}
       submitLabel={write.isFrozen ? 'إعادة إرسال نفس الطلب' : 'حفظ الإعدادات'}
       busyLabel="جارٍ الحفظ…"
@@ -80,7 +88,8 @@ export function FinanceSettingsDrawer({ meta, online, onClose }: FinanceSettings
           <CheckField key={key} label={label} checked={value} onChange={change} />
         ) : (
           <FinanceField key={key} label={label}>
-            <AmountInput
+            <FigureInput
+              grouped
               value={String(value ?? (settings.data ? 0 : ''))}
               onChange={(digits) => change(Number(digits))}
             />

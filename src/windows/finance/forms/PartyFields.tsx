@@ -11,7 +11,7 @@ import type { FormPart } from './formPart'
 /** From which account, and for which branch. */
 export function AccountFields(part: FormPart) {
   const { form, values, meta } = part
-  // The names as they were when the form opened: it may outlive a change of branch.
+  // The names as they were when the form opened: an account may have gone since.
   const [known] = useState(meta)
   const collection = form.mode === 'voucher' && form.collection
   const isSettlement =

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { baghdadToday } from '../../../../shared/baghdadTime'
 import { finance } from '../../../api/kestav/finance'
+import { DRAFT_SCOPE } from '../../../marks'
 import { BusyButton } from '../../../ui/BusyButton'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { MonthField } from '../../../ui/fields/MonthField'
@@ -31,7 +32,7 @@ export function PeriodClosingPanel({ online }: { online: boolean }) {
   const open = write.open?.body.step
   const [pressed, setPressed] = useState<PeriodStep['step'] | null>(null)
   return (
-    <section className="k-box mt-2 grid gap-2" aria-label="إقفال الفترة" data-draft-scope>
+    <section className="k-box mt-2 grid gap-2" aria-label="إقفال الفترة" {...DRAFT_SCOPE}>
       <h4 className="flex items-center gap-2 font-semibold">
         إقفال الفترة
         <FeatureExplainer text="إقفال الشهر يمنع الترحيل أو العكس فيه. راجع السندات المعلقة قبل الإقفال، وفتح الفترة مجدداً يتطلب سبباً محفوظاً في سجل العمليات." />

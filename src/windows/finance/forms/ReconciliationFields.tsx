@@ -1,5 +1,5 @@
+import { FigureInput } from '../../../ui/fields/FigureInput'
 import { FinanceField } from '../FinanceField'
-import { SignedInput } from '../SignedInput'
 import { DayField } from './fields'
 import type { FormPart } from './formPart'
 
@@ -8,7 +8,12 @@ export function ReconciliationFields(part: FormPart) {
   const { values, onEdit } = part
   const balance = (name: string, label: string) => (
     <FinanceField label={label}>
-      <SignedInput value={values[name] ?? ''} onChange={(value) => onEdit({ [name]: value })} />
+      <FigureInput
+        kind="signed"
+        maxLength={20}
+        value={values[name] ?? ''}
+        onChange={(value) => onEdit({ [name]: value })}
+      />
     </FinanceField>
   )
   return (

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { finance, type ReconciliationStatement } from '../../../api/kestav/finance'
 import { formatDateTime } from '../../../format'
+import { DRAFT_SCOPE } from '../../../marks'
 import { BusyButton } from '../../../ui/BusyButton'
 import { formatAmount } from '../../../ui/formatMoney'
 import { useRead } from '../../../ui/lists/useRead'
@@ -74,7 +75,7 @@ function StatementLine({
   // Another line may have taken it meanwhile.
   const isChosen = candidates.some(({ key }) => key === chosen)
   return (
-    <div className="grid gap-2 py-2" data-draft-scope>
+    <div className="grid gap-2 py-2" {...DRAFT_SCOPE}>
       <span>
         <Sentence text={`${formatDateTime(line.date)} · ${formatAmount(line.amount)} · ${line.reference}`} />
       </span>

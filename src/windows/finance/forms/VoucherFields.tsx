@@ -12,6 +12,8 @@ export const CategoryField = (part: FormPart) => (
   />
 )
 
+const POST = 'اعتماد وترحيل الآن'
+
 /** What the voucher says besides its party and account. */
 export function VoucherFields(part: FormPart) {
   const { form, values, meta } = part
@@ -40,16 +42,21 @@ export function VoucherFields(part: FormPart) {
           <AmountField {...part} name="asset_months" label="عمر الأصل بالأشهر" />
         </>
       )}
-      <ChoiceField
-        {...part}
-        name="intent"
-        label="طريقة الحفظ"
-        options={[
-          { value: 'draft', label: 'مسودة — بدون أثر مالي' },
-          ...(voucher ? [] : [{ value: 'pending', label: 'طلب الاعتماد' }]),
-          ...(voucher || !meta.capabilities['finance.approve'] ? [] : [{ value: 'post', label: 'اعتماد وترحيل الآن' }]),
-        ]}
-      />
+      {/* Credit is applied at once. */}
+      {values.apply_credit !== '1' && (
+        <ChoiceField
+          {...part}
+          name="intent"
+          label="طريقة الحفظ"
+          // The right may have gone since it was chosen.
+          heldLabel={POST}
+          options={[
+            { value: 'draft', label: 'مسودة — بدون أثر مالي' },
+            ...(voucher ? [] : [{ value: 'pending', label: 'طلب الاعتماد' }]),
+            ...(voucher || !meta.capabilities['finance.approve'] ? [] : [{ value: 'post', label: POST }]),
+          ]}
+        />
+      )}
     </>
   )
 }

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { DateField } from '../../../ui/fields/DateField'
-import { AmountInput } from '../AmountInput'
+import { FigureInput } from '../../../ui/fields/FigureInput'
 import { FinanceField } from '../FinanceField'
 import { FinanceSelect } from '../FinanceSelect'
 import type { FormPart } from './formPart'
@@ -14,7 +14,7 @@ const bind = ({ values, onEdit, name }: FormField) => ({
 
 export const AmountField = (field: FormField) => (
   <FinanceField label={field.label} help={field.help}>
-    <AmountInput {...bind(field)} />
+    <FigureInput grouped {...bind(field)} />
   </FinanceField>
 )
 

@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { TreasuryAccount } from '../../../api/kestav/finance'
+import { NO_DRAFT } from '../../../marks'
 import { FilterPopover } from '../../../ui/dialogs/FilterPopover'
 import { FilterDay } from '../../../ui/fields/FilterDate'
 import { LabeledField } from '../../../ui/fields/LabeledField'
@@ -57,7 +58,7 @@ export function FinanceToolbar({ view, accounts, children }: FinanceToolbarProps
   const choices = accounts ? choicesOf(accounts) : []
   const shown = accounts ? filters : { from: filters.date_from, to: filters.date_to }
   return (
-    <div className="k-toolbar flex-nowrap!" data-nontransactional>
+    <div className="k-toolbar flex-nowrap!" {...NO_DRAFT}>
       <SearchField className="min-w-32! basis-0!" {...view.searchField} placeholder="ابحث بالسند أو الجهة…" />
       <span className="contents max-[1000px]:hidden">
         {DATES.map(({ name, label }) => (

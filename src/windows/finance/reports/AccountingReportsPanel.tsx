@@ -1,6 +1,7 @@
 import { Printer } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { finance } from '../../../api/kestav/finance'
+import { NO_DRAFT } from '../../../marks'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { IconButton } from '../../../ui/IconButton'
@@ -38,7 +39,7 @@ export function AccountingReportsPanel({ from, to, journal, canPrint }: Accounti
   }
   return (
     <>
-      <div className="k-toolbar" data-nontransactional>
+      <div className="k-toolbar" {...NO_DRAFT}>
         <SelectField
           aria-label="التقرير المحاسبي"
           className="h-9 w-60"

@@ -4,6 +4,7 @@ import { type FinanceMeta, finance, type TreasuryAccount } from '../../../api/ke
 import type { FinanceFields } from '../../../api/kestav/financeCommand'
 import { BusyButton } from '../../../ui/BusyButton'
 import { DetailsDrawer } from '../../../ui/dialogs/DetailsDrawer'
+import { useFormRead } from '../../../ui/lists/useFormRead'
 import { useRead } from '../../../ui/lists/useRead'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import { Refusal } from '../../../ui/writes/failures'
@@ -11,9 +12,10 @@ import { PartLoading } from '../DrawerRead'
 import { FormFailure } from '../FinanceDrawer'
 import { financeRights } from '../financeRecords'
 import { printing } from '../printing'
-import { wholeNumberOf } from '../SignedInput'
+import { financeMetaQuery } from '../queries'
 import { useDrawerSubmitKey } from '../useDrawerSubmitKey'
 import type { useFinanceCommand } from '../useFinanceCommand'
+import { wholeNumberOf } from '../wholeNumber'
 import { ShiftFacts } from './ShiftFacts'
 import { ShiftForm, type ShiftValues } from './ShiftForm'
 
@@ -22,7 +24,6 @@ export type ShiftCommand = { operation: 'cash_shift.open' | 'cash_shift.close'; 
 type ShiftDrawerProps = {
   /** Null: a shift is to be opened. */
   id: number | null
-  meta: FinanceMeta | undefined
   online: boolean
   write: ReturnType<typeof useFinanceCommand<ShiftCommand, CashShift>>
   /** Whether something typed would be lost with the drawer. */
@@ -30,7 +31,8 @@ type ShiftDrawerProps = {
   onClose: () => void
 }
 
-export function ShiftDrawer({ id, meta, online, write, onTouched, onClose }: ShiftDrawerProps) {
+export function ShiftDrawer({ id, online, write, onTouched, onClose }: ShiftDrawerProps) {
+  const { reply: meta } = useFormRead(financeMetaQuery, online)
   const can = financeRights(meta)
   const boxes = meta?.accounts.filter(({ type }) => type === 'cash') ?? []
   const [values, setValues] = useState<ShiftValues>({

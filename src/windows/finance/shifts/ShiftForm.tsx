@@ -1,9 +1,10 @@
 import type { NamedRef, TreasuryAccount } from '../../../api/kestav/finance'
+import { DRAFT_SCOPE } from '../../../marks'
+import { FigureInput } from '../../../ui/fields/FigureInput'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { TextAreaField, TextField } from '../../../ui/fields/TextField'
 import { formatAmount } from '../../../ui/formatMoney'
 import { FinanceField } from '../FinanceField'
-import { SignedInput } from '../SignedInput'
 import { useFirstFocus } from '../useFirstFocus'
 
 export type ShiftValues = {
@@ -32,7 +33,7 @@ export function ShiftForm({ isOpening, values, boxes, branches, disabled, onChan
       className="mt-4 grid gap-3.5"
       disabled={disabled}
       aria-label={isOpening ? 'نموذج افتتاح الوردية' : 'نموذج إغلاق الوردية'}
-      data-draft-scope
+      {...DRAFT_SCOPE}
     >
       {isOpening && (
         <>
@@ -61,7 +62,12 @@ export function ShiftForm({ isOpening, values, boxes, branches, disabled, onChan
         </>
       )}
       <FinanceField label={isOpening ? 'النقد الفعلي عند الافتتاح' : 'النقد المعدود عند الإقفال'}>
-        <SignedInput value={values.counted} onChange={(counted) => onChange({ counted })} />
+        <FigureInput
+          kind="signed"
+          maxLength={20}
+          value={values.counted}
+          onChange={(counted) => onChange({ counted })}
+        />
       </FinanceField>
       <TextAreaField
         label="سبب الفرق / الملاحظات"

@@ -1,6 +1,7 @@
 import { ArrowLeftRight, X } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { type BranchCashAction, type BranchCashTransfer, branchCash } from '../../../api/kestav/branchCash'
+import { NO_DRAFT } from '../../../marks'
 import { ConnectionStore } from '../../../state/connection'
 import { ConfirmDialog } from '../../../ui/dialogs/ConfirmDialog'
 import { SearchField } from '../../../ui/fields/SearchField'
@@ -83,7 +84,7 @@ export function BranchCashTransfers({ active }: { active: boolean }) {
   const rejects = closing?.action === 'reject'
   return (
     <>
-      <div className="k-toolbar flex-wrap" data-nontransactional>
+      <div className="k-toolbar flex-wrap" {...NO_DRAFT}>
         <TabStrip label="التحويلات النقدية" tabs={CashTransferTabs} value={tab} onChange={setTab} />
         <SearchField
           value={search}

@@ -1,6 +1,7 @@
 import { UserPlus, X } from 'lucide-react'
 import { useState } from 'react'
 import { branches } from '../../../api/kestav/branches'
+import { DRAFT_SCOPE } from '../../../marks'
 import { BusyButton } from '../../../ui/BusyButton'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { IconButton } from '../../../ui/IconButton'
@@ -91,7 +92,7 @@ export function BranchStaffPanel({ branchId, active, online }: BranchStaffPanelP
         )
       })}
       {adding && (
-        <div className="k-box mt-2 grid gap-2" data-draft-scope>
+        <div className="k-box mt-2 grid gap-2" {...DRAFT_SCOPE}>
           <SelectField
             aria-label="الموظف"
             placeholder="اختر موظفاً…"

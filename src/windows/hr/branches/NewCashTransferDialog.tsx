@@ -24,7 +24,8 @@ type CashTransferBody = Omit<BranchCashRequest, 'operation_id'>
 const TITLE = 'تحويل أموال بين الفروع'
 
 export function NewCashTransferDialog({ onClose }: { onClose: () => void }) {
-  const meta = useRead(branchQueries.cashMeta)
+  // The form holds the amount against what is in the box now.
+  const meta = useRead({ ...branchQueries.cashMeta, staleTime: 0 })
   const [turn, setTurn] = useState(0)
   if (!meta.data) return <ReadDialog title={TITLE} text="جارٍ تحميل الصناديق…" read={meta} onClose={onClose} />
   return <CashTransferForm key={turn} meta={meta.data} onAnew={() => setTurn(turn + 1)} onClose={onClose} />

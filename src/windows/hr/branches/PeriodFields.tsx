@@ -1,3 +1,4 @@
+import { NO_DRAFT } from '../../../marks'
 import { FilterDay } from '../../../ui/fields/FilterDate'
 import { isPeriod, type Period } from './period'
 
@@ -9,7 +10,7 @@ type PeriodFieldsProps = {
 
 /** The period of a report, and what is wrong with it. */
 export const PeriodFields = ({ period, onChange, loading }: PeriodFieldsProps) => (
-  <div className="k-toolbar flex-wrap" data-nontransactional>
+  <div className="k-toolbar flex-wrap" {...NO_DRAFT}>
     <span className="k-soft">من</span>
     <FilterDay
       className="max-w-40"

@@ -1,12 +1,12 @@
-/** YYYY-MM-DD by the device's own clock. */
-export const localDate = (date: Date): string =>
-  [date.getFullYear(), date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0')).join('-')
+export type Period = { from: string; to: string }
 
-/** This month until today. */
-export function currentPeriod() {
-  const today = new Date()
-  return { from: localDate(new Date(today.getFullYear(), today.getMonth(), 1)), to: localDate(today) }
+/** This month until `today`, a day as YYYY-MM-DD. */
+export const currentPeriod = (today: string): Period => ({ from: `${today.slice(0, 7)}-01`, to: today })
+
+/** What of a period stays when the day changes: a chosen end keeps its beginning. */
+export function chosenPeriod(period: Period, current: Period): Partial<Period> {
+  if (period.to !== current.to) return period
+  return period.from === current.from ? {} : { from: period.from }
 }
-export type Period = ReturnType<typeof currentPeriod>
 
 export const isPeriod = (from: string, to: string): boolean => from !== '' && to !== '' && from <= to

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { AttendanceCalendar } from '../../../api/kestav/hr'
+import { NO_DRAFT } from '../../../marks'
 import { FilterMonth } from '../../../ui/fields/FilterDate'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { useRead } from '../../../ui/lists/useRead'
@@ -29,7 +30,7 @@ export function AttendanceMonthCalendar({ personId }: { personId: number }) {
   return (
     <section className="k-section" aria-label="تقويم دوام الموظف">
       <h3>تقويم الدوام</h3>
-      <div className="my-2 flex gap-2" data-nontransactional>
+      <div className="my-2 flex gap-2" {...NO_DRAFT}>
         <FilterMonth
           className="h-9"
           aria-label="شهر تقويم الدوام"

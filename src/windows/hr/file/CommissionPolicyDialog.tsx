@@ -4,6 +4,7 @@ import { baghdadToday } from '../../../../shared/baghdadTime'
 import { ConnectionStore } from '../../../state/connection'
 import { FormDialog } from '../../../ui/dialogs/FormDialog'
 import { DateField } from '../../../ui/fields/DateField'
+import { FigureInput } from '../../../ui/fields/FigureInput'
 import { LabeledField } from '../../../ui/fields/LabeledField'
 import { NumberInput } from '../../../ui/fields/NumberInput'
 import { SelectField } from '../../../ui/fields/SelectField'
@@ -26,7 +27,7 @@ type CommissionPolicyDialogProps = { person: { id: number; name: string }; onClo
 /** How somebody earns commission from a day on. */
 export function CommissionPolicyDialog({ person, onClose }: CommissionPolicyDialogProps) {
   const online = ConnectionStore((s) => s.status === 'online')
-  const save = useHrCommand({ record: `commission.policy/${person.id}`, onSaved: onClose })
+  const save = useHrCommand({ record: `commission.policy/${person.id}`, onSaved: onClose, onOtherBranch: onClose })
   const [initial, setInitial] = useState(
     (): PolicyForm => ({
       kind: 'fixed',
@@ -79,13 +80,7 @@ export function CommissionPolicyDialog({ person, onClose }: CommissionPolicyDial
       {usesPercent(kind) && <PercentField value={form.percent} onChange={(percent) => change({ percent })} />}
       {kind === 'product' && (
         <LabeledField label="رقم المنتج" required>
-          <input
-            type="number"
-            min={1}
-            className="k-input num"
-            value={form.productId}
-            onChange={(event) => change({ productId: event.target.value })}
-          />
+          <FigureInput value={form.productId} onChange={(productId) => change({ productId })} />
         </LabeledField>
       )}
       {kind === 'target' && (
@@ -100,15 +95,7 @@ export function CommissionPolicyDialog({ person, onClose }: CommissionPolicyDial
 
 const PercentField = ({ value, onChange }: { value: string; onChange: (percent: string) => void }) => (
   <LabeledField label="النسبة %" required>
-    <input
-      type="number"
-      min={0}
-      max={100}
-      step="any"
-      className="k-input num"
-      value={value}
-      onChange={(event) => onChange(event.target.value)}
-    />
+    <FigureInput kind="fraction" value={value} onChange={onChange} />
   </LabeledField>
 )
 

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { permissions } from '../../../api/kestav/permissions'
+import { DRAFT_SCOPE } from '../../../marks'
 import { ConnectionStore } from '../../../state/connection'
 import { BusyButton } from '../../../ui/BusyButton'
 import { ReadNote } from '../../../ui/lists/ReadNote'
@@ -22,7 +23,7 @@ export function RoleTemplates({ active }: { active: boolean }) {
   })
   const wanted = (data?.rows ?? []).flatMap(({ key, installed }) => (!installed && ticked.includes(key) ? [key] : []))
   return (
-    <section className="k-panel grid gap-2.5 p-3" aria-label="الأدوار الجاهزة" data-draft-scope>
+    <section className="k-panel grid gap-2.5 p-3" aria-label="الأدوار الجاهزة" {...DRAFT_SCOPE}>
       <p className="k-soft text-xs">تُضاف كأدوار عادية تقدر تعدّلها بعد ذلك. لا يُستبدل دور موجود بنفس الاسم.</p>
       <ReadNote read={templates} />
       {data?.rows.map(({ key, name, description, permissions, installed }) => (

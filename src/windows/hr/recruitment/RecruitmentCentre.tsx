@@ -7,6 +7,7 @@ import type {
   RecruitmentLink,
   RecruitmentPage,
 } from '../../../api/kestav/hr'
+import { NO_DRAFT } from '../../../marks'
 import { ConnectionStore } from '../../../state/connection'
 import { FormModal } from '../../../ui/dialogs/FormModal'
 import { SelectField } from '../../../ui/fields/SelectField'
@@ -46,7 +47,7 @@ export function RecruitmentCentre({ lookups, onClose, onPerson }: RecruitmentCen
       firstFocus="close"
       onClose={onClose}
     >
-      <div className="k-toolbar full" data-nontransactional>
+      <div className="k-toolbar full" {...NO_DRAFT}>
         <button type="button" className="k-btn primary" disabled={!online} onClick={() => setEdited('new')}>
           <Plus className="i" />
           إنشاء استمارة

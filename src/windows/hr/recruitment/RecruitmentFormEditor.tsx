@@ -6,6 +6,7 @@ import type { HrLookups, RecruitmentField, RecruitmentForm } from '../../../api/
 import { ConnectionStore } from '../../../state/connection'
 import { FormDialog } from '../../../ui/dialogs/FormDialog'
 import { CheckField } from '../../../ui/fields/CheckField'
+import { FigureInput } from '../../../ui/fields/FigureInput'
 import { LabeledField } from '../../../ui/fields/LabeledField'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { TextAreaField, TextField } from '../../../ui/fields/TextField'
@@ -192,14 +193,11 @@ function FieldEditor({ field, position, count, onChange, onMove, onRemove }: Fie
 }
 
 function Limits({ field, onChange }: Pick<FieldEditorProps, 'field' | 'onChange'>) {
-  const number = (label: string, value: number | null, set: (value: number | null) => void, bounds: object) => (
+  const number = (label: string, value: number | null, set: (value: number | null) => void) => (
     <LabeledField label={label}>
-      <input
-        type="number"
-        {...bounds}
-        className="k-input num"
-        value={value ?? ''}
-        onChange={({ target }) => set(target.value === '' ? null : Number(target.value))}
+      <FigureInput
+        value={value === null ? '' : String(value)}
+        onChange={(figure) => set(figure === '' ? null : Number(figure))}
       />
     </LabeledField>
   )
@@ -214,23 +212,17 @@ function Limits({ field, onChange }: Pick<FieldEditorProps, 'field' | 'onChange'
         />
       )
     case 'size':
-      return number(
-        'الحد الأقصى بالكيلوبايت',
-        field.max_file_kb || null,
-        (size) => onChange({ max_file_kb: size ?? 0 }),
-        { min: 1, max: 4_096 },
+      return number('الحد الأقصى بالكيلوبايت', field.max_file_kb || null, (size) =>
+        onChange({ max_file_kb: size ?? 0 }),
       )
     case 'range':
       return (
         <div className="grid grid-cols-2 gap-3">
-          {number('أقل قيمة', field.minimum, (minimum) => onChange({ minimum }), { min: 0 })}
-          {number('أعلى قيمة', field.maximum, (maximum) => onChange({ maximum }), { min: 0 })}
+          {number('أقل قيمة', field.minimum, (minimum) => onChange({ minimum }))}
+          {number('أعلى قيمة', field.maximum, (maximum) => onChange({ maximum }))}
         </div>
       )
     default:
-      return number('أقصى طول للنص', field.max_length || null, (length) => onChange({ max_length: length ?? 0 }), {
-        min: 1,
-        max: 4_000,
-      })
+      return number('أقصى طول للنص', field.max_length || null, (length) => onChange({ max_length: length ?? 0 }))
   }
 }

@@ -5,6 +5,7 @@ import type { RecruitmentForm } from '../../../api/kestav/hr'
 import { ConnectionStore } from '../../../state/connection'
 import { FormDialog } from '../../../ui/dialogs/FormDialog'
 import { DateField } from '../../../ui/fields/DateField'
+import { FigureInput } from '../../../ui/fields/FigureInput'
 import { LabeledField } from '../../../ui/fields/LabeledField'
 import { TextField } from '../../../ui/fields/TextField'
 import { useHrCommand } from '../actions/useHrCommand'
@@ -61,16 +62,9 @@ export function RecruitmentLinkDialog({ form, values, onValues, onClose }: Recru
       <LabeledField label="تاريخ انتهاء الرابط" required>
         <DateField value={values.expiresOn} onChange={(expiresOn) => onValues({ ...values, expiresOn })} />
       </LabeledField>
-      <TextField
-        label="العدد الأقصى للطلبات"
-        required
-        type="number"
-        min={1}
-        max={10_000}
-        className="num"
-        value={values.most}
-        onChange={(most) => onValues({ ...values, most })}
-      />
+      <LabeledField label="العدد الأقصى للطلبات" required>
+        <FigureInput value={values.most} onChange={(most) => onValues({ ...values, most })} />
+      </LabeledField>
       <TextField
         label="رمز PIN اختياري للرابط الخاص"
         type="password"

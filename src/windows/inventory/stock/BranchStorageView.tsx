@@ -5,6 +5,7 @@ import type { StorageMeta, StorageStockRow } from '../../../api/kestav/stockStor
 import type { StoragePlace, StorageTransfer } from '../../../api/kestav/storageRecords'
 import { mediaUrl } from '../../../api/mediaUrl'
 import { formatNumber } from '../../../format'
+import { NO_DRAFT } from '../../../marks'
 import { MoreMenu } from '../../../ui/dialogs/MoreMenu'
 import { EmptyState } from '../../../ui/EmptyState'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
@@ -75,7 +76,7 @@ export function BranchStorageView({ scope, active, serverUrl, onBusyChange, onAc
   const { page, pageSize } = view.paging
   return (
     <>
-      <div className="k-toolbar" data-nontransactional>
+      <div className="k-toolbar" {...NO_DRAFT}>
         <SelectField
           aria-label="المخزن الفرعي"
           className="h-9 w-64 flex-none max-[1240px]:w-52 max-[800px]:w-44"

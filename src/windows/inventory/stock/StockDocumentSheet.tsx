@@ -8,6 +8,7 @@ import {
   TRANSFER_PHASES,
 } from '../../../api/kestav/stockOperations'
 import { formatNumber } from '../../../format'
+import { KEEP_CLEAR } from '../../../marks'
 import { toast } from '../../../state/toasts'
 import { BusyButton } from '../../../ui/BusyButton'
 import { DetailRow } from '../../../ui/DetailRow'
@@ -121,7 +122,7 @@ function TransferContent({ transfer, showCost, settled, onOperation }: Content &
       </ul>
       {note && <p className="mt-3 whitespace-pre-line">{note}</p>}
       {phases.length > 0 && (
-        <div className="mt-4 grid grid-cols-2 gap-2" data-keep-clear>
+        <div className="mt-4 grid grid-cols-2 gap-2" {...KEEP_CLEAR}>
           {phases.map((phase, index) => (
             <button
               key={phase}

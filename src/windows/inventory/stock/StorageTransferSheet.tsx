@@ -3,6 +3,7 @@ import { type StoragePhase, stockStorageApi } from '../../../api/kestav/stockSto
 import type { StorageTransfer } from '../../../api/kestav/storageRecords'
 import { mediaUrl } from '../../../api/mediaUrl'
 import { formatDateTime, formatNumber } from '../../../format'
+import { KEEP_CLEAR } from '../../../marks'
 import { DetailRow } from '../../../ui/DetailRow'
 import { ConfirmDialog } from '../../../ui/dialogs/ConfirmDialog'
 import { DetailsDrawer } from '../../../ui/dialogs/DetailsDrawer'
@@ -72,7 +73,7 @@ export function StorageTransferSheet(props: StorageTransferSheetProps) {
                 راجع رصيد المصدر وكلفة القطع قبل الإرسال؛ الرصيد القابل للنقل لا يغطي السند حالياً.
               </p>
             )}
-            <div className="mt-4 flex flex-wrap gap-2" data-keep-clear>
+            <div className="mt-4 flex flex-wrap gap-2" {...KEEP_CLEAR}>
               {STORAGE_PHASES.filter(
                 (phase) => transfer[`can_${phase}`] && isAllowed(`/storage/transfers/${transfer.id}/${phase}`),
               ).map((phase) => (

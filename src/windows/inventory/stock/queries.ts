@@ -27,7 +27,7 @@ export const stockKey = (scope: string, ...part: unknown[]): [QueryFamily, ...un
   scope,
   ...part,
 ]
-const savedRequestsKey = (scope: string) => ['stock-recovery', scope]
+const savedRequestsKey = (scope: string) => ['stock-recovery', scope] as const
 
 export const useStockMeta = (scope: string, ledger: StockLedger, active: boolean) =>
   useRead({

@@ -18,7 +18,7 @@ type StorageRequestOptions = {
 export function useStorageRequest({ success, onSaved, reread }: StorageRequestOptions) {
   /** The host could not say what it keeps. */
   const [isUnread, setUnread] = useState(false)
-  const write = useCommand<StorageRequest, StorageCommandResult>('storage', {
+  const write = useCommand<StorageRequest, StorageCommandResult>('stock', {
     async send({ key, body: request }) {
       setUnread(false)
       return request(key).catch(rereadFirst(reread))

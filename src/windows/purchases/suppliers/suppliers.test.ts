@@ -122,8 +122,8 @@ const booked = { id: 9, date: '2026-12-26 10:00', amount: 400, note: '', documen
 const row = (change: object) => ({ ...booked, payment_method: 'cash', invoice_labels: [], ...change })
 test.each([
   ['is there', [row({})], 'booked'],
-  ['is not there', [], 'lost'],
-  ['was there before, with the same figures', [row({ id: 8 })], 'lost'],
+  ['is not there', [], 'missing'],
+  ['was there before, with the same figures', [row({ id: 8 })], 'missing'],
   ["is not there, but a colleague's is", [row({ amount: 500 })], 'unclear'],
   ['is not there, but a sale of the same amount is', [row({ payment_method: 'offset' })], 'unclear'],
 ] as const)('a payment whose answer was lost %s', (_name, payments, fate) => {

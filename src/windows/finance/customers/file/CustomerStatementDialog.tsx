@@ -3,6 +3,7 @@ import { Download, Printer, ReceiptText, RefreshCw } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { type CustomerAccountHistory, type CustomerTransactionsPage, customers } from '../../../../api/kestav/customers'
 import { formatDateTime, formatNumber } from '../../../../format'
+import { NO_DRAFT } from '../../../../marks'
 import { ConnectionStore } from '../../../../state/connection'
 import { usePermission } from '../../../../state/session'
 import { BusyButton } from '../../../../ui/BusyButton'
@@ -214,7 +215,7 @@ function Period({ period, onPeriod, history }: PeriodProps) {
   const gaps = history && !history.coverage.complete ? history.coverage : null
   return (
     <>
-      <div className="flex flex-none flex-wrap items-center gap-3" data-nontransactional>
+      <div className="flex flex-none flex-wrap items-center gap-3" {...NO_DRAFT}>
         <span className="flex items-center gap-2">
           من تاريخ
           <FilterDay

@@ -1,6 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { branches, type DistributionItemInput } from '../../../../api/kestav/branches'
+import { DRAFT_SCOPE, UNSAVED_WORK } from '../../../../marks'
 import { branchesMetaQuery } from '../../../../navigation/branchesMeta'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { CommandNotes } from '../../../../ui/dialogs/CommandNotes'
@@ -42,6 +43,7 @@ export function DistributionSessionBuilder({ active, online, onClose, onSaved }:
   const add = (item: DistributionItemInput) => setItems((now) => [...now, { key: crypto.randomUUID(), item }])
   const save = useCommand<{ title: string; items: DistributionItemInput[] }, { session: { id: number } }>('unkeyed', {
     record: 'distributions/new',
+    inAnyBranch: true,
     send: ({ body }) => branches.distributionCreate(body.title, body.items),
     onSaved: ({ session }) => onSaved(session.id),
     refreshes: ['branches'],
@@ -49,7 +51,7 @@ export function DistributionSessionBuilder({ active, online, onClose, onSaved }:
   const place = useRef<HTMLDivElement>(null)
   const { leave, question } = useLeaveQuestion(place)
   return (
-    <div ref={place} className="branch-sheet" data-draft-scope data-unsaved-work={items.length > 0 ? '' : undefined}>
+    <div ref={place} className="branch-sheet" {...DRAFT_SCOPE} {...(items.length > 0 && UNSAVED_WORK)}>
       {/* What is added while the session is being saved would be lost. */}
       <fieldset className="contents" disabled={save.locked}>
         <input

@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
-import { isShare } from '../typedNumber'
 import { expenseSplit } from './expenseSplit'
 
-const typed = { 1: '2.5', 2: ' ', 3: '-4', 4: 'نصف', 5: '٣' }
+const typed = { 1: '2.5', 2: '', 4: '0', 5: '3' }
 const weights = { 1: 2.5, 5: 3 }
 
 test.each([
@@ -12,13 +11,3 @@ test.each([
 ] as const)('a shared expense falls on the branches $name', ({ rule, typed, split }) =>
   expect(expenseSplit(rule, typed, [1, 2, 5])).toEqual({ rule, ...split }),
 )
-
-test.each([
-  ['', true],
-  ['200,000', true],
-  ['٢٥٠٠', true],
-  ['0.5', true],
-  ['1,2', false],
-  ['-4', false],
-  ['نصف', false],
-])('"%s" as a share: %s', (text, isOne) => expect(isShare(text)).toBe(isOne))

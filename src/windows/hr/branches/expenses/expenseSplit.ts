@@ -1,5 +1,4 @@
 import type { ExpenseSplitRule } from '../../../../api/kestav/branches'
-import { typedNumber } from '../typedNumber'
 
 /** Under the other rules the server weighs the branches itself. */
 export const isWeighedByHand = (rule: ExpenseSplitRule): boolean => rule !== 'sales' && rule !== 'employees'
@@ -8,7 +7,7 @@ export const isWeighedByHand = (rule: ExpenseSplitRule): boolean => rule !== 'sa
 export function expenseSplit(rule: ExpenseSplitRule, typed: Record<number, string>, branchIds: readonly number[]) {
   const weights = Object.fromEntries(
     Object.entries(typed).flatMap(([id, text]) => {
-      const weight = typedNumber(text)
+      const weight = Number(text)
       return weight > 0 ? [[id, weight]] : []
     }),
   )
