@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { AuditLocalStatus, AuditReceipt } from '../../../../shared/inventoryAudit'
 import { inventoryAudit } from '../../../api/kestav/inventoryAudit'
 import { formatNumber } from '../../../format'
+import { DRAFT_SCOPE } from '../../../marks'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { failureMessage } from '../../../ui/writes/failures'
 import { JOURNAL_KIND_LABELS, JOURNAL_STATE_LABELS, labelOr } from './auditWords'
@@ -46,7 +47,7 @@ export function AuditSyncPanel({ status, busy, occupy, onRecovered, onDiscarded,
 
   const canDiscard = status.items.some(isUndecided)
   return (
-    <section className="k-panel flex max-h-56 flex-none flex-col" aria-label="مزامنة الجرد" data-draft-scope>
+    <section className="k-panel flex max-h-56 flex-none flex-col" aria-label="مزامنة الجرد" {...DRAFT_SCOPE}>
       <header className="flex flex-wrap items-center gap-x-2 px-4 py-2">
         <CloudOff className="i s k-soft" />
         <h3 className="font-semibold">

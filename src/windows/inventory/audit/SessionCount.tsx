@@ -2,6 +2,7 @@ import { ArrowUp, Camera } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import type { AuditLine, AuditSession, AuditStatus } from '../../../../shared/inventoryAudit'
 import type { Permission } from '../../../../shared/session'
+import { NO_DRAFT } from '../../../marks'
 import { FailedState } from '../../../ui/FailedState'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { SearchField } from '../../../ui/fields/SearchField'
@@ -79,10 +80,12 @@ export function SessionCount(props: SessionCountProps) {
     place.location || session.locations.length < 2
       ? undefined
       : session.locations.find(({ key }) => key === line.location_key)?.name
-  // A refreshed list may have lost the tile that the card was opened on.
-  const isOnTile = card?.origin === 'row' && data?.items.some((line) => line.id === card.line.id)
+  const isOnTile = card?.origin === 'row'
+  // A refreshed list may have lost the tile that the card was opened on. At its head it isn't drawn anew, which would take
+  // the focus from who is typing there.
+  const left = isOnTile && data?.items.every((line) => line.id !== card.line.id) ? card.line : null
   // What was asked for stands at the top of the list.
-  const asked = search ? 'results' : card && !isOnTile ? card.line.id : null
+  const asked = search ? 'results' : cardOpen && (left || !isOnTile) ? card?.line.id : null
   useEffect(() => {
     if (asked) list.current?.scrollTo(0, 0)
   }, [asked])
@@ -90,7 +93,7 @@ export function SessionCount(props: SessionCountProps) {
 
   return (
     <>
-      <div className="audit-tools" data-nontransactional>
+      <div className="audit-tools" {...NO_DRAFT}>
         <div className="flex min-w-0 items-center gap-2">
           <span className="k-soft whitespace-nowrap">موقع العد</span>
           <SelectField
@@ -190,19 +193,21 @@ export function SessionCount(props: SessionCountProps) {
             <p className="k-state">ابحث عن الصنف وأضفه، أو افتح «غير مجرود» لمتابعة النطاق المخطط.</p>
           )}
           <ul className="audit-tiles">
-            {data?.items.map((line) => (
-              <LineTile
-                key={line.id}
-                line={line}
-                serverUrl={serverUrl}
-                place={placeOf(line)}
-                canCount={!held && isCounting && can('inventory.audit.count')}
-                onCount={() => counting.open(line, 'row')}
-                onDetails={() => props.onDetails(line)}
-              >
-                {isOnTile && line.id === card.line.id && countCard}
-              </LineTile>
-            ))}
+            {data &&
+              [...(left ? [left] : []), ...data.items].map((line) => (
+                <LineTile
+                  key={line.id}
+                  line={line}
+                  serverUrl={serverUrl}
+                  place={placeOf(line)}
+                  canCount={!held && isCounting && can('inventory.audit.count')}
+                  onCount={() => counting.open(line, 'row')}
+                  onDetails={() => props.onDetails(line)}
+                  isLeft={line === left}
+                >
+                  {isOnTile && line.id === card.line.id && countCard}
+                </LineTile>
+              ))}
           </ul>
         </section>
         {data && (

@@ -2,7 +2,7 @@ import type { AuditInvestigation, AuditReceipt } from '../../../../shared/invent
 import { formatNumber } from '../../../format'
 import { toast } from '../../../state/toasts'
 import { CheckField } from '../../../ui/fields/CheckField'
-import { DigitsField } from '../../../ui/fields/DigitsField'
+import { FigureInput } from '../../../ui/fields/FigureInput'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { type LineTab, locationName } from './lineTab'
 import { ReasonField } from './ReasonField'
@@ -69,7 +69,7 @@ export function TransferDraft(props: TransferDraftProps) {
         }))}
         onChange={choose}
       />
-      <DigitsField
+      <FigureInput
         aria-label="كمية مسودة التحويل"
         maxLength={10}
         value={quantity}

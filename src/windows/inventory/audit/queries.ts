@@ -9,9 +9,10 @@ import { useRead } from '../../../ui/lists/useRead'
 const LOCAL_STATUS_MS = 5_000
 const BACK_TO_SERVER_MS = 10_000
 
-const auditKey = (part: string, scope: string, ...record: unknown[]) => ['inventory-audit', part, scope, ...record]
+const auditKey = (part: string, scope: string, ...record: unknown[]) =>
+  ['inventory-audit', part, scope, ...record] as const
 export const auditKeys = {
-  all: ['inventory-audit'],
+  all: ['inventory-audit'] as const,
   local: (scope: string) => auditKey('local', scope),
   details: (scope: string, sessionId: number, lineId: number) => auditKey('details', scope, sessionId, lineId),
 }

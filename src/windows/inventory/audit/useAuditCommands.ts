@@ -90,7 +90,8 @@ export function useAuditCommands(scope: string) {
         done?.(receipt)
         return receipt
       } catch (error) {
-        const isOpen = isOutcomeOpen(error)
+        // What the host says of a repeat by itself tells nothing of the first attempt.
+        const isOpen = isOutcomeOpen(error) || (command === pending && toApiError(error).source !== undefined)
         setError(failureMessage(error))
         setPending(isOpen ? command : null)
         if (!isOpen) refused?.(error)

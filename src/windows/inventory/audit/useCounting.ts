@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { AuditLine, AuditReceipt, AuditSession } from '../../../../shared/inventoryAudit'
 import type { Permission } from '../../../../shared/session'
 import { KestavApiError, toApiError } from '../../../api/errors'
@@ -24,13 +25,15 @@ type Card = {
   saved: boolean
   /** Counted by a reader, piece after piece: nobody types here. */
   byReader?: boolean
-  /** What was done before the ticket was there: its number typed, or entered as well. */
-  early?: 'typed' | 'entered'
+  /** The user has done his part: it is saved as soon as it can be. */
+  entered?: boolean
 }
 export type ScanMode = 'select' | 'count'
 
 /** What the user reads once he may press again; an obstacle that is still there comes with words of its own. */
 const OVERTAKEN = new KestavApiError('conflict').message
+const MOVED = 'تحرك مخزون الصنف أثناء العد؛ أعد عده.'
+const MAY_HAVE_MOVED = 'ربما تحرك مخزون الصنف أثناء العد؛ أعد عده.'
 const LINE_LOST = 'انقطع الاتصال أثناء العد؛ اضغط «إضافة إلى الجرد» مرة أخرى ليُحفظ على هذا الجهاز.'
 
 const firstQuantity = ({ counted_quantity }: AuditLine) => String(counted_quantity ?? 0)
@@ -61,6 +64,9 @@ export function useCounting(counting: Counting) {
   const held = locked || cardOpen
 
   const searchField = useRef<HTMLInputElement>(null)
+  const countField = useRef<HTMLInputElement>(null)
+  /** What stood in the search field when the last code came. */
+  const searched = useRef('')
   const goesToSearch = useRef(false)
   useEffect(() => {
     // Until then the field is disabled and can't have the focus.
@@ -78,10 +84,10 @@ export function useCounting(counting: Counting) {
       can('inventory.audit.count'),
   )
 
+  const close = () => setCard(null)
+  const leaveToNextPress = () => setCard((card) => card && { ...card, entered: false })
   const giveTicket = (line: AuditLine) => (ticket: AuditReceipt) =>
-    setCard((card) =>
-      card?.line.id === line.id ? { ...card, ticket, early: card.ticket ? undefined : card.early } : card,
-    )
+    setCard((card) => (card?.line.id === line.id ? { ...card, ticket } : card))
   const showSaved = (line: AuditLine, quantity: number, notes: string, { version }: AuditReceipt) => {
     setSearch('')
     setCard((card) => {
@@ -107,17 +113,13 @@ export function useCounting(counting: Counting) {
       giveTicket(line)(ticket)
       if (ticket.concurrent_counts) toast.info('يوجد عد مستقل لنفس الصنف؛ لا تجمع الأعداد تلقائياً')
     }
-    void commands.send(session.id, { action: 'begin_count', line_id, version }, { done })
+    void commands.send(session.id, { action: 'begin_count', line_id, version }, { done, refused: leaveToNextPress })
   })
 
-  async function save() {
-    const quantity = card ? countOf(card.quantity) : null
-    // Enter on the number that stood there may come from somebody who hasn't typed yet.
-    if (card && !card.saved && !card.ticket && card.quantity !== firstQuantity(card.line))
-      return setCard({ ...card, early: 'entered' })
-    if (!session || !card?.ticket || locked || quantity === null) return
-    const { line, notes } = card
-    const { version, ticket } = card.ticket
+  async function save({ line, quantity: text, notes, ticket: held }: Card) {
+    const quantity = countOf(text)
+    if (!session || !held || quantity === null) return
+    const { version, ticket } = held
     const asked = { action: 'save_count', line_id: line.id, version, ticket, quantity, notes } as const
     const done = (receipt: AuditReceipt) => {
       showSaved(line, quantity, notes, receipt)
@@ -132,37 +134,47 @@ export function useCounting(counting: Counting) {
       overtaken = toApiError(error).kind === 'conflict'
     }
     await commands.send(session.id, asked, { done, refused })
-    if (overtaken) await renewTicket(session.id, line, card.ticket)
+    if (overtaken) await openAgain(session.id, line, held)
   }
 
-  const saveEntered = useStable(save)
-  const savesNow = !locked && card?.early === 'entered' && card.ticket !== null
-  useEffect(() => {
-    if (!savesNow) return
-    setCard((card) => card && { ...card, early: undefined })
-    void saveEntered()
-  }, [savesNow, saveEntered])
-
-  const whyRenewed = useStable(() => (offline ? LINE_LOST : OVERTAKEN))
+  const isOfflineNow = useStable(() => offline)
   /**
-   * Somebody else has counted the line or paused the session meanwhile, or the server that gave the ticket is gone: the
-   * next press saves, knowing of it.
+   * Somebody else has counted the line or paused the session meanwhile, or the server that gave the former ticket is gone:
+   * the next press saves, knowing of it.
    */
-  async function renewTicket(sessionId: number, line: AuditLine, { expected_quantity }: AuditReceipt) {
-    const newest = await inventoryAudit.detail(sessionId, line.id).catch(() => null)
-    if (!newest || commands.isGone()) return
+  async function openAgain(sessionId: number, line: AuditLine, former: AuditReceipt | null) {
+    const read = inventoryAudit.detail(sessionId, line.id)
+    const newest = await commands.occupy(() => read.catch((error) => commands.setError(failureMessage(error))))
+    if (commands.isGone()) return
+    if (!newest) return leaveToNextPress()
+    const isLocal = isOfflineNow()
     const done = (ticket: AuditReceipt) => {
       giveTicket(line)(ticket)
-      if (ticket.expected_quantity === expected_quantity) return
+      if (!former) return
+      // Who doesn't see the stock can't learn whether it has moved. The server does, once it gets a count that was kept here.
+      const isBlind = former.expected_quantity === undefined
+      if (isBlind ? isLocal : ticket.expected_quantity === former.expected_quantity) return
       // What was counted before the stock moved would be compared with what is there now.
       setCard((card) => (card?.line.id === line.id ? { ...card, quantity: '' } : card))
-      commands.setError('تحرك مخزون الصنف أثناء العد؛ أعد عده.')
+      commands.setError(isBlind ? MAY_HAVE_MOVED : MOVED)
     }
+    const says = former ? (isLocal ? LINE_LOST : OVERTAKEN) : undefined
     const asked = { action: 'begin_count', line_id: line.id, version: newest.line.version } as const
-    await commands.send(sessionId, asked, { done, says: whyRenewed() })
+    await commands.send(sessionId, asked, { done, refused: leaveToNextPress, says })
   }
 
-  const close = () => setCard(null)
+  const takeEntered = useStable(() => {
+    if (!session || !card) return
+    if (!card.ticket) return void openAgain(session.id, card.line, null)
+    leaveToNextPress()
+    void save(card)
+  })
+  // Without a ticket one is asked for first, and that comes as another step.
+  const due = !locked && card?.entered ? (card.ticket?.ticket ?? 'ticket') : null
+  useEffect(() => {
+    if (due) takeEntered()
+  }, [due, takeEntered])
+
   const canClose = !commands.busy && !commands.uncertain
   function cancel() {
     if (!canClose || !card) return
@@ -178,12 +190,18 @@ export function useCounting(counting: Counting) {
   const scanning = useRef(false)
   async function scan(code: string, byReader = false) {
     if (!session || !code || anyShellOverlayOpen()) return
+    searched.current = searchField.current?.value ?? ''
     const isFree = !scanning.current && mayCount()
     // The camera goes on reading; whoever holds a reader looks at the goods, and hears that a piece wasn't counted.
     if (!isFree && !byReader) return
     if (!isNewScan(code, performance.now())) return
     if (!isFree) return refuseScan()
     scanning.current = true
+    // Where the user types until his card opens.
+    if (byReader && scanMode === 'select') {
+      searchField.current?.focus({ preventScroll: true })
+      searchField.current?.select()
+    }
     try {
       await takeScan(code, session.id)
     } catch (error) {
@@ -211,7 +229,11 @@ export function useCounting(counting: Counting) {
     if (line.excluded) return leaveToUser('الصنف مستبعد من هذا الجرد')
     if (scanMode === 'select') {
       closeCamera()
-      return open(line, 'search')
+      const typed = searchField.current?.value ?? ''
+      flushSync(() => open(line, 'search'))
+      countField.current?.focus({ preventScroll: true })
+      if (typed !== searched.current && countOf(typed) !== null) document.execCommand('insertText', false, typed)
+      return
     }
     if (line.counted_by && line.counted_by !== SessionStore.getState().session?.user.id) {
       return leaveToUser('الصنف مجرود من موظف آخر؛ استخدم إعادة العد بدل جمع الأعداد')
@@ -244,9 +266,10 @@ export function useCounting(counting: Counting) {
     card,
     cardOpen,
     change: (edit: Partial<Pick<Card, 'quantity' | 'notes'>>) =>
-      setCard((card) => card && { ...card, ...edit, early: card.ticket ? undefined : 'typed' }),
+      setCard((card) => card && { ...card, ...edit, entered: false }),
     open,
-    save,
+    /** Saves the count, as soon as the server has opened it. */
+    enter: () => setCard((card) => card && { ...card, entered: countOf(card.quantity) !== null }),
     cancel,
     canClose,
     close,
@@ -256,6 +279,7 @@ export function useCounting(counting: Counting) {
     search,
     setSearch,
     searchField,
+    countField,
     scanMode,
     setScanMode,
     scan,
