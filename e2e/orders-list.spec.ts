@@ -81,7 +81,7 @@ test('a scanned order is selected, shown or ignored, as the user has set', async
 
   // The answer about the first code comes after the second order is shown.
   const { wait, release } = hold()
-  server.next('/orders/search-by-barcode', { wait })
+  server.eachRead('/orders/search-by-barcode', { wait })
   await scan(page, '7730012345')
   await scan(page, String(second))
   await expect(drawer(page, second)).toBeVisible()
@@ -110,11 +110,14 @@ test('the details follow the order and lead to its history', async ({ page, serv
   await expect(drawer(page, second.id).getByRole('tab', { name: 'التفاصيل', selected: true })).toBeVisible()
   await expect(drawer(page, second.id)).toContainText(name)
 
-  server.next(`/orders/details/${returned.id}`, { before: 404 })
+  const letGo = server.eachRead(`/orders/details/${returned.id}`, { before: 404 })
   await window.getByRole('searchbox').fill(String(returned.id))
   await row(page, returned.id).getByText('راجع').last().click()
   const details = drawer(page, returned.id)
-  await details.getByRole('alert').getByRole('button', { name: 'إعادة المحاولة' }).click()
+  const retry = details.getByRole('alert').getByRole('button', { name: 'إعادة المحاولة' })
+  await expect(retry).toBeVisible()
+  letGo()
+  await retry.click()
   await expect(details.getByRole('region', { name: 'تسوية المرتجعات' })).toBeVisible()
   await expect(details.getByRole('button', { name: /^(تعيين|تغيير|إضافة|تسديد|إرجاع)/ })).toHaveCount(0)
 

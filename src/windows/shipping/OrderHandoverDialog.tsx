@@ -2,6 +2,7 @@ import { LoaderCircle, X } from 'lucide-react'
 import { useRef, useState } from 'react'
 import type { ShippingOrder } from '../../api/kestav/shipping'
 import { formatNumber } from '../../format'
+import { UNSAVED_WORK } from '../../marks'
 import { ConnectionStore } from '../../state/connection'
 import { BusyButton } from '../../ui/BusyButton'
 import { FormModal } from '../../ui/dialogs/FormModal'
@@ -153,7 +154,7 @@ export function OrderHandoverDialog({
         <ul
           className="full k-panel max-h-[320px] min-h-24 overflow-auto"
           aria-label="الطلبات المحددة"
-          data-unsaved-work={isCollected ? '' : undefined}
+          {...(isCollected && UNSAVED_WORK)}
         >
           {found.map((order) => (
             <FoundOrder key={order.id} order={order} disabled={send.isPending} onRemove={() => remove(order.id)} />

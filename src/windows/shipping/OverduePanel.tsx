@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import type { OverdueReport } from '../../api/kestav/shipping'
 import { formatNumber } from '../../format'
+import { NO_DRAFT } from '../../marks'
 import { SelectField } from '../../ui/fields/SelectField'
 import { useRead } from '../../ui/lists/useRead'
 import { Money } from '../../ui/Money'
@@ -31,7 +32,7 @@ export function OverduePanel({ active, onOpenManifest, onShowReturns }: OverdueP
       actions={
         <SelectField
           aria-label="مدة التأخير"
-          data-nontransactional
+          {...NO_DRAFT}
           value={days}
           onChange={setDays}
           options={OVERDUE_DAY_CHOICES.map((choice) => ({ value: choice, label: `أكثر من ${choice} أيام` }))}

@@ -12,7 +12,7 @@ import { useCommand } from '../../ui/writes/useCommand'
 
 const META_STALE_MS = 60_000
 
-export const manifestKey = (id: number) => ['shipping', 'manifest', id]
+export const manifestKey = (id: number) => ['shipping', 'manifest', id] as const
 
 export const shippingQueries = {
   meta: queryOptions({

@@ -7,13 +7,13 @@ const ORDERS_REFRESH_MS = 20_000
 const LOOKUPS_STALE_MS = 5 * 60_000
 
 export const orderQueryKeys = {
-  all: ['orders'],
-  lists: ['orders', 'list'],
-  list: (request: OrderListRequest) => ['orders', 'list', request],
-  counts: (filters: OrderApiFilters) => ['orders', 'counts', filters],
-  lookups: ['orders', 'lookups'],
-  details: (id: number | null) => ['orders', 'details', id ?? 0],
-  history: (id: number | null) => ['orders', 'history', id ?? 0],
+  all: ['orders'] as const,
+  lists: ['orders', 'list'] as const,
+  list: (request: OrderListRequest) => ['orders', 'list', request] as const,
+  counts: (filters: OrderApiFilters) => ['orders', 'counts', filters] as const,
+  lookups: ['orders', 'lookups'] as const,
+  details: (id: number | null) => ['orders', 'details', id ?? 0] as const,
+  history: (id: number | null) => ['orders', 'history', id ?? 0] as const,
 }
 
 export const orderLookupsQuery = queryOptions({

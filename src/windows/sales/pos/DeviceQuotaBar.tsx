@@ -23,6 +23,8 @@ export function DeviceQuotaBar(props: DeviceQuotaBarProps) {
   const online = ConnectionStore((s) => s.status === 'online')
   const lines = CartStore((s) => s.lines)
   const stock = OfflineStatusStore((s) => s.status.stock)
+  const isCopied = OfflineStatusStore((s) => Boolean(s.status.snapshot?.capturedAt))
+  const holdsQuota = stock?.rows.some(({ available }) => available > 0) ?? false
   const sellsHere = reserved || !online
   return (
     <div className={joinClasses('k-quota', className)}>
@@ -39,11 +41,15 @@ export function DeviceQuotaBar(props: DeviceQuotaBarProps) {
         </label>
         {/* Room for both lines at any time, so that the second moves nothing. */}
         <div className="flex h-9 min-w-0 flex-1 flex-col justify-center text-2xs">
-          <p className="k-faint k-cut">
-            {sellsHere
-              ? 'الفاتورة والدفع ينحفظن محلياً ثم يتزامنن تلقائياً.'
-              : 'احجز كميات السلة أونلاين حتى تكون متاحة للبيع بدون نت.'}
-          </p>
+          {holdsQuota && !isCopied ? (
+            <p className="k-bad k-cut">البيع بدون نت غير جاهز بعد: لم يكتمل تنزيل الزبائن والمنتجات.</p>
+          ) : (
+            <p className="k-faint k-cut">
+              {sellsHere
+                ? 'الفاتورة والدفع ينحفظن محلياً ثم يتزامنن تلقائياً.'
+                : 'احجز كميات السلة أونلاين حتى تكون متاحة للبيع بدون نت.'}
+            </p>
+          )}
           {sellsHere && lines.length > 0 && <Availability lines={lines} rows={stock?.rows ?? []} />}
         </div>
         <BusyButton

@@ -52,23 +52,25 @@ function isStillThere({ customer, lines }: Checkout['cart']): boolean {
   return now.customer === customer && goods(now.lines) === goods(lines)
 }
 
-function report({ order, localNumber, editing, paymentError, account, stockLocked }: CheckoutResult) {
+function report({ order, localNumber, editing, payment, account, stockLocked }: CheckoutResult) {
   const headline = localNumber
     ? `تم اعتماد البيع المحلي #${localNumber.slice(localNumber.lastIndexOf('-') + 1)}`
     : editing
       ? `تم حفظ تعديل الطلب #${editing}`
       : `تم تنفيذ الطلب #${order.invoice_id}`
-  const paidInto = account && !paymentError && !stockLocked && order.total !== 0 ? ` · ${account.name}` : ''
+  const paidInto = account && !payment && !stockLocked && order.total !== 0 ? ` · ${account.name}` : ''
   toast.success(`${headline} — ${formatMoney(order.total)}${paidInto}`)
   if (stockLocked) toast.info('الطلب مقفل بانتظار المخزون؛ لم يُسجَّل الدفع.')
-  if (paymentError) {
-    const body = `أُنشئ الطلب #${order.invoice_id} لكن لم يُسجَّل الدفع: ${paymentError} — سجّله من نافذة الطلبات.`
+  if (payment) {
+    const body = payment.isOpen
+      ? `أُنشئ الطلب #${order.invoice_id} لكن لم يتأكد تسجيل الدفع — راجعه من نافذة الطلبات.`
+      : `أُنشئ الطلب #${order.invoice_id} لكن لم يُسجَّل الدفع: ${payment.problem} — سجّله من نافذة الطلبات.`
     toast.error(body)
     // The next customer may be at the till already: the message waits until somebody has dealt with it.
     NotificationStore.getState().add({
       group: 'sales',
       tone: 'warning',
-      title: 'دفعة لم تُسجَّل',
+      title: payment.isOpen ? 'دفعة لم تتأكد' : 'دفعة لم تُسجَّل',
       body,
       ...(canOpenWindow('orders', SessionStore.getState().session) && {
         windowTarget: 'orders',

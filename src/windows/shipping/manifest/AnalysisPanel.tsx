@@ -1,6 +1,7 @@
 import { PanelRightClose, WandSparkles } from 'lucide-react'
 import type { ManifestDetail, ShipmentClass, ShippingMeta } from '../../../api/kestav/shipping'
 import { formatNumber } from '../../../format'
+import { DRAFT_SCOPE } from '../../../marks'
 import { CheckField } from '../../../ui/fields/CheckField'
 import { LabeledField } from '../../../ui/fields/LabeledField'
 import { NumberInput } from '../../../ui/fields/NumberInput'
@@ -28,7 +29,7 @@ export function AnalysisPanel(props: AnalysisPanelProps) {
   const { open, manifest, counts, money, accounts, onMissing, onCollapse } = props
   const { figures, received } = money
   return (
-    <section className="manifest-panel k-panel" aria-label="لوحة التحليل" data-draft-scope data-own-keys>
+    <section className="manifest-panel k-panel" aria-label="لوحة التحليل" {...DRAFT_SCOPE} data-own-keys>
       <header>
         <h2 className="k-grow text-md font-semibold">تحليل الكشف</h2>
         <IconButton label="تصغير لوحة التحليل" size="small" onClick={onCollapse}>

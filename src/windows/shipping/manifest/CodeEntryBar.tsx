@@ -1,5 +1,6 @@
 import { ClipboardPaste, FileUp, LoaderCircle, ScanBarcode, X } from 'lucide-react'
 import { type RefObject, useEffect } from 'react'
+import { NO_DRAFT } from '../../../marks'
 import { toast } from '../../../state/toasts'
 import { FileButton } from '../../../ui/fields/FileButton'
 import { IconButton } from '../../../ui/IconButton'
@@ -43,7 +44,7 @@ export function CodeEntryBar({ field, busy, onCodes }: CodeEntryBarProps) {
   }
 
   return (
-    <div className="manifest-entry form" data-nontransactional>
+    <div className="manifest-entry form" {...NO_DRAFT}>
       <ScanBarcode className="i l" />
       <OrderCodeField
         ref={field}

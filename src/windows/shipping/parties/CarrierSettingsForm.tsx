@@ -8,6 +8,7 @@ import {
   shipping,
 } from '../../../api/kestav/shipping'
 import { formatDateTime } from '../../../format'
+import { KEEPS_BRANCH } from '../../../marks'
 import { ConnectionStore } from '../../../state/connection'
 import { useTimeFormat } from '../../../state/timeFormat'
 import { BusyButton } from '../../../ui/BusyButton'
@@ -78,7 +79,7 @@ function TermsForm({ saved, canManage, accounts }: TermsFormProps) {
       className="grid grid-cols-2 gap-3"
       noValidate
       // The accounts on offer are this branch's.
-      data-keeps-branch={isTouched ? '' : undefined}
+      {...(isTouched && KEEPS_BRANCH)}
       onKeyDown={keepSearchEnter}
       onSubmit={(event) => {
         event.preventDefault()
