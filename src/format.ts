@@ -1,4 +1,4 @@
-import { baghdadClock, baghdadToday } from '../shared/baghdadTime'
+import { baghdadClock, baghdadToday, clockIn } from '../shared/baghdadTime'
 import { TimeFormatStore } from './state/timeFormat'
 
 const numbers = new Intl.NumberFormat('en-US', { maximumFractionDigits: 3 })
@@ -25,11 +25,7 @@ function parseIsoTime(text: string): Date | null {
 }
 
 /** In the company's 12- or 24-hour form. */
-function clockText(clock: string): string {
-  if (TimeFormatStore.getState().format === '24') return clock
-  const hour = Number(clock.slice(0, 2))
-  return `${String(hour % 12 || 12).padStart(2, '0')}${clock.slice(2)} ${hour < 12 ? 'ص' : 'م'}`
-}
+const clockText = (clock: string): string => clockIn(TimeFormatStore.getState().format, clock)
 
 /** The clock time in Baghdad. */
 export function formatTime(value: DisplayTime): string {

@@ -1,5 +1,6 @@
 import { FileText, ImagePlus, Mic, SendHorizontal, Square, X } from 'lucide-react'
 import { type ChangeEvent, type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { NO_DRAFT } from '../../marks'
 import { AssistantStore } from '../../navigation/assistantStore'
 import { ShellPanelStore } from '../../state/shellPanels'
 import { toast } from '../../state/toasts'
@@ -67,7 +68,7 @@ export function AssistantComposer() {
   return (
     <form
       className="assistant-composer"
-      data-nontransactional
+      {...NO_DRAFT}
       onSubmit={(event) => {
         event.preventDefault()
         send()

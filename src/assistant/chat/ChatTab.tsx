@@ -1,5 +1,6 @@
 import { CircleHelp, LoaderCircle, Trash2 } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
+import { KEEP_CLEAR } from '../../marks'
 import { AssistantStore } from '../../navigation/assistantStore'
 import { ShellPanelStore } from '../../state/shellPanels'
 import { ConfirmDialog } from '../../ui/dialogs/ConfirmDialog'
@@ -54,7 +55,7 @@ export function ChatTab() {
           </div>
         )}
       </div>
-      <div className="assistant-foot" data-keep-clear>
+      <div className="assistant-foot" {...KEEP_CLEAR}>
         <div className="k-toolbar">
           <button type="button" className="k-btn quiet sm" onClick={explainPage}>
             <CircleHelp className="i" />

@@ -1,5 +1,6 @@
 import { ArrowLeft, ChevronDown, ChevronUp, GraduationCap, X } from 'lucide-react'
 import { type RefObject, useRef, useState } from 'react'
+import { KEEP_CLEAR } from '../../marks'
 import { AssistantStore } from '../../navigation/assistantStore'
 import type { Guide, GuideStep } from '../../navigation/guide'
 import { navigateTo, runQuickAction } from '../../navigation/navigateTo'
@@ -79,7 +80,7 @@ function RunningStep({ guide, step, index }: RunningStepProps) {
         data-corner={room === null && !panelOpen ? corner : undefined}
         data-folded={folded}
         style={{ maxWidth: room ?? undefined, ...(isOnTop ? {} : { bottom }) }}
-        data-keep-clear
+        {...KEEP_CLEAR}
       >
         <header>
           <GraduationCap className="i" />

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react'
+import { KEEP_CLEAR, selectorOf } from '../../marks'
 import type { Guide, GuideStep } from '../../navigation/guide'
 import { TOAST_MARGIN, toastBottom } from '../../shell/frame/toastPlace'
 import { isVisible } from '../../ui/dialogs/focusable'
@@ -76,7 +77,7 @@ function freeCorner({ width, height }: Pick<DOMRect, 'width' | 'height'>, kept: 
 
 /** Undefined where the card covers no control that work goes on with. */
 function bottomOf(card: HTMLElement): number | undefined {
-  const controls = [...document.querySelectorAll('[data-keep-clear]')].filter(
+  const controls = [...document.querySelectorAll(selectorOf(KEEP_CLEAR))].filter(
     (control) => control !== card && isVisible(control) && isInSight(control),
   )
   const boxes = controls.map((control) => control.getBoundingClientRect())

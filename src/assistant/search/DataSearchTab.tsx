@@ -1,5 +1,6 @@
 import { Search } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
+import { NO_DRAFT } from '../../marks'
 import { AssistantStore, conversationScope, type ToolSource } from '../../navigation/assistantStore'
 import { BusyButton } from '../../ui/BusyButton'
 import { SelectField } from '../../ui/fields/SelectField'
@@ -77,7 +78,7 @@ export function DataSearchTab() {
   return (
     <div className="assistant-content assistant-learn">
       <p className="hint">بحث مباشر من أدوات كيستاف ضمن صلاحيات حسابك. ما يحتاج نموذجاً لغوياً.</p>
-      <form className="assistant-data-search" data-nontransactional onSubmit={submit}>
+      <form className="assistant-data-search" {...NO_DRAFT} onSubmit={submit}>
         <SelectField
           aria-label="نوع بحث المساعد"
           value={tool}

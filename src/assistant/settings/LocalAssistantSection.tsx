@@ -8,11 +8,12 @@ import {
 } from '../../../shared/localAssistant'
 import { desktopBridge, isDesktop } from '../../api/bridge'
 import { formatNumber } from '../../format'
+import { NO_DRAFT } from '../../marks'
 import { AssistantStore } from '../../navigation/assistantStore'
 import { toast } from '../../state/toasts'
 import { BusyButton } from '../../ui/BusyButton'
 import { CheckField } from '../../ui/fields/CheckField'
-import { DigitsField } from '../../ui/fields/DigitsField'
+import { FigureInput } from '../../ui/fields/FigureInput'
 import { LabeledField } from '../../ui/fields/LabeledField'
 import { SelectField } from '../../ui/fields/SelectField'
 import { TextAreaField, TextField } from '../../ui/fields/TextField'
@@ -135,7 +136,7 @@ function AssistantForm({ saved, hasToken, readError }: AssistantFormProps) {
   )
   const figure = (field: 'port' | 'timeoutSeconds' | 'maxRounds' | 'speechPort', caption: string, label: string) => (
     <LabeledField label={caption}>
-      <DigitsField
+      <FigureInput
         aria-label={label}
         maxLength={5}
         value={form[field] ? String(form[field]) : ''}
@@ -145,7 +146,7 @@ function AssistantForm({ saved, hasToken, readError }: AssistantFormProps) {
   )
 
   return (
-    <div className="assistant-settings" data-nontransactional>
+    <div className="assistant-settings" {...NO_DRAFT}>
       <SettingsSection title="مساعد كيستاف المحلي" icon={Bot}>
         <SettingsRow
           title="تفعيل النموذج المحلي"

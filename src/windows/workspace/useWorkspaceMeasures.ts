@@ -1,4 +1,4 @@
-import type { UseQueryOptions, UseQueryResult } from '@tanstack/react-query'
+import type { QueryKey, UseQueryOptions, UseQueryResult } from '@tanstack/react-query'
 import type { Permission } from '../../../shared/session'
 import { refreshEvery } from '../../api/queryClient'
 import { useHrNotifications } from '../../navigation/hrNotifications'
@@ -76,7 +76,7 @@ export function useWorkspaceMeasures(shown: boolean) {
   }
 }
 
-function useMeasure<Data, Key extends readonly unknown[]>(
+function useMeasure<Data, Key extends QueryKey>(
   query: UseQueryOptions<Data, Error, Data, Key>,
   policy: Partial<UseQueryOptions<Data, Error, Data, Key>>,
 ): UseQueryResult<Data> {

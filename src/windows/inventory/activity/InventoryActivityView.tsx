@@ -3,6 +3,7 @@ import { FileDown, Printer, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { type InventoryMovement, inventoryActivity } from '../../../api/kestav/inventoryActivity'
 import { formatDateTime, formatNumber } from '../../../format'
+import { NO_DRAFT } from '../../../marks'
 import { ConnectionStore } from '../../../state/connection'
 import { useTimeFormat } from '../../../state/timeFormat'
 import { toast } from '../../../state/toasts'
@@ -121,7 +122,7 @@ export function InventoryActivityView(props: InventoryActivityViewProps) {
           الاتصال مقطوع؛ حدّث السجل عند رجوع الإنترنت حتى تشوف الحركات الجديدة.
         </p>
       )}
-      <div className="k-toolbar flex-wrap" data-nontransactional>
+      <div className="k-toolbar flex-wrap" {...NO_DRAFT}>
         <SearchField
           className="min-w-56!"
           {...view.searchField}

@@ -2,6 +2,7 @@ import { ImagePlus } from 'lucide-react'
 import { type CatalogEntry, type CatalogMediaAction, catalog } from '../../../api/kestav/catalog'
 import { mediaUrl } from '../../../api/mediaUrl'
 import { readUpload } from '../../../api/readUpload'
+import { DRAFT_SCOPE } from '../../../marks'
 import { useServerUrl } from '../../../navigation/desktopConfig'
 import { toast } from '../../../state/toasts'
 import { FileButton } from '../../../ui/fields/FileButton'
@@ -35,7 +36,7 @@ export function CatalogImages({ entry: { id, media } }: { entry: CatalogEntry })
     </button>
   )
   return (
-    <div data-draft-scope>
+    <div {...DRAFT_SCOPE}>
       <PanelCard title="الصور">
         <ul className="flex flex-wrap gap-3 pb-3">
           {media.map(({ id: image, url, verified }) => (

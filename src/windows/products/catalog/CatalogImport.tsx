@@ -80,6 +80,7 @@ function ImportPreview({ batch, onApplied, onDrop, onOpen }: ImportPreviewProps)
   const [withReview, setWithReview] = useState(false)
   const apply = useCommand<boolean, Awaited<ReturnType<typeof catalog.applyImport>>>('unkeyed', {
     record: `catalog/imports/${batch.id}`,
+    inAnyBranch: true,
     send: ({ body: withReview }) => catalog.applyImport(batch.id, withReview),
     success: (_withReview, { result: { created, updated, linked, skipped } }) =>
       `أُضيف ${created} · اكتمل ${updated} · رُبط ${linked} · تُرك ${skipped}`,

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { type CatalogEntry, catalog } from '../../../api/kestav/catalog'
+import { DRAFT_SCOPE } from '../../../marks'
 import { BusyButton } from '../../../ui/BusyButton'
 import { CheckField } from '../../../ui/fields/CheckField'
 import { LabeledField } from '../../../ui/fields/LabeledField'
@@ -27,7 +28,7 @@ export function CatalogListing({ entry: { id, listing } }: { entry: CatalogEntry
     endsRefreshed: true,
   })
   return (
-    <div data-draft-scope>
+    <div {...DRAFT_SCOPE}>
       <PanelCard title="النشر والمخزون">
         <p className="k-soft pb-2">
           {isPublished ? 'منشور في المتجر' : 'غير منشور'}

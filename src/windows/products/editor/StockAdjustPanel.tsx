@@ -2,9 +2,10 @@ import { useRef, useState } from 'react'
 import { type ProductDetails, products } from '../../../api/kestav/products'
 import { announceSavedForm } from '../../../api/request'
 import { formatNumber } from '../../../format'
+import { DRAFT_SCOPE } from '../../../marks'
 import { toast } from '../../../state/toasts'
 import { ConfirmDialog } from '../../../ui/dialogs/ConfirmDialog'
-import { DigitsField } from '../../../ui/fields/DigitsField'
+import { FigureInput } from '../../../ui/fields/FigureInput'
 import { SegmentedChoice } from '../../../ui/fields/SegmentedChoice'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { failureMessage } from '../../../ui/writes/failures'
@@ -32,8 +33,6 @@ export function StockAdjustPanel({ product, readAt, onReread }: StockAdjustPanel
   const [chosen, setOption] = useState(colors[0]?.name ?? '')
   const [direction, setDirection] = useState(1)
   const [quantity, setQuantity] = useState(1)
-  /** The quantity was emptied, and shows 1 again: the next digit takes its place. */
-  const isRefilled = useRef(false)
   const [reason, setReason] = useState(StockAdjustReasons[0] ?? '')
   const [asks, setAsks] = useState(false)
   const panel = useRef<HTMLDivElement>(null)
@@ -62,7 +61,7 @@ export function StockAdjustPanel({ product, readAt, onReread }: StockAdjustPanel
   })
 
   return (
-    <div ref={panel} className="k-box mt-2.5 grid gap-2.5" data-draft-scope>
+    <div ref={panel} className="k-box mt-2.5 grid gap-2.5" {...DRAFT_SCOPE}>
       {has_colors && (
         <SelectField
           aria-label={option_axes?.length ? 'خيار تعديل المخزون' : 'لون تعديل المخزون'}
@@ -73,19 +72,12 @@ export function StockAdjustPanel({ product, readAt, onReread }: StockAdjustPanel
       )}
       <div className="flex flex-wrap items-center gap-2.5">
         <SegmentedChoice label="اتجاه التعديل" value={direction} options={DIRECTIONS} onChange={setDirection} />
-        <DigitsField
+        <FigureInput
           className="num w-24"
           aria-label="كمية التعديل"
           maxLength={9}
           value={String(quantity)}
-          onKeyDown={(event) => {
-            if (isRefilled.current) event.currentTarget.select()
-            isRefilled.current = false
-          }}
-          onChange={(digits) => {
-            setQuantity(Number(digits) || 1)
-            isRefilled.current = !Number(digits)
-          }}
+          onChange={(digits) => setQuantity(Number(digits) || 1)}
         />
         <span className="k-soft">
           المخزون بعد التعديل: <b className={`k-ltr ${after < 0 ? 'k-bad' : 'text-ink'}`}>{formatNumber(after)}</b>

@@ -1,9 +1,10 @@
 import { useRef, useState } from 'react'
 import { type StoreAnalyticsDashboard, storeAnalytics } from '../../../../api/kestav/storeAnalytics'
 import { formatNumber } from '../../../../format'
+import { DRAFT_SCOPE } from '../../../../marks'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { useUnfinishedField } from '../../../../ui/dialogs/useUnfinishedField'
-import { selectOnFocus } from '../../../../ui/fields/selectOnFocus'
+import { FigureInput } from '../../../../ui/fields/FigureInput'
 import { useWrite } from '../../../../ui/writes/useWrite'
 import { Percent } from '../Percent'
 
@@ -48,18 +49,14 @@ function HoldoutShare({ stored }: { stored: number }) {
   const place = useRef<HTMLDivElement>(null)
   const unfinished = useUnfinishedField(place)
   return (
-    <div ref={place} className="flex flex-wrap items-center gap-2" data-draft-scope>
+    <div ref={place} className="flex flex-wrap items-center gap-2" {...DRAFT_SCOPE}>
       <span className="k-soft">نسبة من لا يرى التوصيات</span>
-      <input
-        type="number"
-        min={0}
-        max={50}
-        step="any"
-        className="k-input num w-20"
+      <FigureInput
+        kind="fraction"
+        className="w-20"
         aria-label="نسبة من لا يرى التوصيات"
         value={share}
-        onFocus={selectOnFocus}
-        onChange={(event) => setShare(event.target.value)}
+        onChange={setShare}
       />
       %
       <BusyButton className="k-btn" busy={save.isPending} onClick={() => unfinished.refuse() || save.mutate()}>

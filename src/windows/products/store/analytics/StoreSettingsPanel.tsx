@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { type StoreSettings, storeAnalytics } from '../../../../api/kestav/storeAnalytics'
+import { DRAFT_SCOPE } from '../../../../marks'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { TextAreaField } from '../../../../ui/fields/TextField'
 import { useRead } from '../../../../ui/lists/useRead'
@@ -33,7 +34,7 @@ export function StoreSettingsPanel({ enabled }: { enabled: boolean }) {
   const edit = (changed: Partial<Texts>) => setEdited((now) => ({ ...now, ...changed }))
   return (
     <PanelCard title="إعدادات المتجر الإلكتروني">
-      <div className="grid gap-3 pb-1.5" data-draft-scope>
+      <div className="grid gap-3 pb-1.5" {...DRAFT_SCOPE}>
         <div className="flex items-center gap-3">
           <SettingsSwitch
             label="التصميم الجديد للمتجر"

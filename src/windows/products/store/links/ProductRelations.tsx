@@ -1,5 +1,6 @@
 import { memo, useEffect, useRef, useState } from 'react'
 import { type ProductRelation, type RelationRequest, recommendations } from '../../../../api/kestav/recommendations'
+import { DRAFT_SCOPE, UNSAVED_WORK } from '../../../../marks'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { CheckField } from '../../../../ui/fields/CheckField'
 import { SelectField } from '../../../../ui/fields/SelectField'
@@ -70,8 +71,8 @@ export function ProductRelations({ enabled }: { enabled: boolean }) {
         <fieldset
           className="grid min-w-0 grid-cols-1 gap-2.5 pb-1.5"
           disabled={save.isPending}
-          data-draft-scope
-          data-unsaved-work={target ? '' : undefined}
+          {...DRAFT_SCOPE}
+          {...(target && UNSAVED_WORK)}
         >
           <div className="grid grid-cols-1 gap-2.5 lg:grid-cols-2">
             <ProductPicker label="المنتج الأساسي" value={source} onPick={setSource} className="min-h-9" />

@@ -2,6 +2,7 @@ import { FileSpreadsheet, Percent } from 'lucide-react'
 import { useState } from 'react'
 import { type PriceBatch, pricing } from '../../../../api/kestav/pricing'
 import { readUpload } from '../../../../api/readUpload'
+import { DRAFT_SCOPE } from '../../../../marks'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { FileButton } from '../../../../ui/fields/FileButton'
 import { PanelCard } from '../../../../ui/PanelCard'
@@ -25,7 +26,7 @@ export function BulkPriceUpdate() {
   return (
     <>
       <PanelCard title="مصدر الاقتراحات">
-        <div className="flex flex-wrap items-center gap-2.5" data-draft-scope>
+        <div className="flex flex-wrap items-center gap-2.5" {...DRAFT_SCOPE}>
           <BusyButton className="k-btn" busy={propose.isPending} onClick={() => propose.mutate()}>
             <Percent className="i" />
             اقترح من قواعد الهامش

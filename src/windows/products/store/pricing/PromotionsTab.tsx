@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { type Promotion, type PromotionRequest, pricing } from '../../../../api/kestav/pricing'
 import { formatDateTime, formatNumber } from '../../../../format'
+import { DRAFT_SCOPE, UNSAVED_WORK } from '../../../../marks'
 import { useTimeFormat } from '../../../../state/timeFormat'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { CommandNotes } from '../../../../ui/dialogs/CommandNotes'
@@ -81,6 +82,7 @@ function NewPromotion() {
   const [form, setForm] = useState(EMPTY)
   const create = useCommand<PromotionRequest>('unkeyed', {
     record: 'promotions/new',
+    inAnyBranch: true,
     several: true,
     send: ({ body }) => pricing.createPromotion(body),
     success: () => 'أُنشئ العرض',
@@ -99,8 +101,8 @@ function NewPromotion() {
         ref={fields}
         className="grid min-w-0 grid-cols-1 gap-3 pb-1.5"
         disabled={create.locked}
-        data-draft-scope
-        data-unsaved-work={product ? '' : undefined}
+        {...DRAFT_SCOPE}
+        {...(product && UNSAVED_WORK)}
       >
         <div className="flex flex-wrap items-center gap-x-6">
           <ProductPicker
