@@ -91,7 +91,7 @@ export async function cutPower({ host, exited }: RunningApplication, userData: s
   await expect.poll(lock, { timeout: 30_000 }).toBe('free')
 }
 
-/** For `server.next`: keeps a request waiting until the test has done what it does meanwhile. */
+/** For `server.next` and `server.eachRead`: keeps requests waiting until the test has done what it does meanwhile. */
 export function hold() {
   let release = () => {}
   const wait = new Promise<void>((resolve) => {

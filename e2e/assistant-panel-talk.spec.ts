@@ -114,7 +114,7 @@ test('what went wrong for one user, and the draft that waits, are not the next o
 
   // The form can't take the draft before the server has named the stock's places.
   const slow = hold()
-  server.next('/api/v1/desktop/stock-operations/meta', { ...slow, times: 9 })
+  server.eachRead('/api/v1/desktop/stock-operations/meta', { wait: slow.wait })
   const fields = { items: [{ product_id: product.id, quantity: 1 }], note: 'للمعرض' }
   runtime.next(
     { calls: [{ name: 'search_products', arguments: { query: product.sku } }] },
@@ -125,7 +125,6 @@ test('what went wrong for one user, and the draft that waits, are not the next o
   await panel.getByRole('button', { name: 'مراجعة في النموذج الأصلي' }).click()
   await expect(panel).toBeHidden()
   await signOut(page)
-  server.clearFaults()
   slow.release()
 
   await signIn(page, server, 'rusul.m')
@@ -150,7 +149,7 @@ test('without a model the data search still finds records, and a lost one is exp
   await expect(panel.getByRole('region', { name: 'تنبيهات اليوم' })).toBeVisible()
   // What can be searched comes from the server; who types faster than it answers is searched for all the same.
   const slow = hold()
-  server.next('/kestav-ai/api/desktop/tools', slow)
+  server.eachRead('/kestav-ai/api/desktop/tools', { wait: slow.wait })
   await panel.getByRole('button', { name: 'بحث البيانات' }).click()
   await page.keyboard.insertText('علي')
   await page.keyboard.press('Enter')

@@ -16,10 +16,13 @@ test('a model is found by its number, verified, shown in the store and brought i
   server,
 }) => {
   const off = { success: true, catalog_layer: false, pos_catalog_search: false }
-  server.next(`GET ${CATALOG}/settings`, { answer: { status: 200, body: off } })
+  const letGo = server.eachRead(`${CATALOG}/settings`, { answer: { status: 200, body: off } })
   const window = await openCatalog(page)
+  const activate = window.getByRole('button', { name: 'تفعيل الكتالوج لهذه الشركة' })
+  await activate.waitFor()
   await expect(window.getByRole('tab')).toHaveCount(0)
-  await window.getByRole('button', { name: 'تفعيل الكتالوج لهذه الشركة' }).click()
+  letGo()
+  await activate.click()
   await expect(page.getByText('فُعّل الكتالوج الرئيسي لهذه الشركة')).toBeVisible()
 
   await window.getByRole('tab', { name: 'إضافة ذكية' }).click()

@@ -32,10 +32,9 @@ test('a customer buys on credit, pays by instalments, and every statement says t
   await file.getByRole('button', { name: 'تعديل ملف العميل' }).click()
   const edited = customers.frame.getByRole('complementary', { name: 'تعديل ملف العميل' })
   await edited.getByLabel('المحافظة / المدينة').fill('الكوت')
-  server.next(`GET ${BASE}`, { wait: slow.wait, times: 9 })
+  server.eachRead(BASE, { wait: slow.wait })
   await page.keyboard.press('Control+Enter')
   await expect(file).toContainText('الكوت')
-  server.clearFaults()
   slow.release()
 
   // He takes goods for 100,000 and pays nothing yet.

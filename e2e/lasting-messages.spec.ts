@@ -6,7 +6,7 @@ import { toastWith } from './till'
 
 test('a list that could not be read says so until it can', async ({ page, server }) => {
   await page.clock.install()
-  server.next('GET /orders/data', { before: 500, times: 20 })
+  server.eachRead('/orders/data', { before: 500 })
   const window = await openOrders(page)
   const asked = () => server.received('/orders/data').length
   const message = window.getByRole('alert').filter({ hasText: 'حدث خطأ في خادم KESTAV' })
@@ -17,11 +17,11 @@ test('a list that could not be read says so until it can', async ({ page, server
 
   server.clearFaults()
   const { wait, release } = hold()
-  server.next('GET /orders/data', { wait })
+  server.eachRead('/orders/data', { wait })
   const before = asked()
   await expect(async () => {
     await page.clock.runFor(5_000)
-    expect(asked()).toBe(before + 1)
+    expect(asked()).toBeGreaterThan(before)
   }).toPass()
   await expect(message.getByRole('button', { name: 'إعادة المحاولة' })).toBeVisible()
   release()

@@ -138,7 +138,7 @@ test('stock is searched once the typing pauses, and a tab keeps its columns unti
   expect(asked().map(({ query }) => query.search)).toEqual([undefined, 'كيبل'])
 
   const { wait, release } = hold()
-  server.next('/reports/api/v2/section/inventory', { wait })
+  server.eachRead('/reports/api/v2/section/inventory', { wait })
   await frame.getByRole('radio', { name: 'حركة المخزون' }).click()
   await expect(frame.getByText('جارٍ التحديث…')).toBeVisible()
   await expect(stock.getByRole('columnheader', { name: 'SKU' })).toBeVisible()
@@ -155,7 +155,7 @@ test('stock is searched once the typing pauses, and a tab keeps its columns unti
     const key = new Date(Date.UTC(2015, 0, 1 + day)).toISOString().slice(0, 10)
     return { key, inflow: 1_000_000 + day, outflow: 500_000, net: 500_000 + day }
   })
-  server.next(path, { answer: { status: 200, body: { ...(await real.json()), series } } })
+  const letGo = server.eachRead(path, { answer: { status: 200, body: { ...(await real.json()), series } } })
   await reports.choose('نوع التقرير', 'التدفق النقدي')
   const chart = frame.getByRole('img', { name: 'الداخل والخارج' })
   await chart.hover()
@@ -163,7 +163,8 @@ test('stock is searched once the typing pauses, and a tab keeps its columns unti
   expect(await chart.locator('*').count()).toBeLessThan(100)
 
   // What can't be read in another branch doesn't leave the last one's figures under its name.
-  server.next(path, { answer: { status: 404 }, times: 9 })
+  letGo()
+  server.eachRead(path, { answer: { status: 404 } })
   await page.getByRole('button', { name: /^نطاق العمل/ }).click()
   await page.getByRole('option', { name: /^فرع المنصور/ }).click()
   await expect(frame.getByRole('alert')).toBeVisible()
@@ -178,7 +179,7 @@ test.describe('without the right to see the profit', () => {
 
   test('the reports say what is missing, what is empty and what went wrong', async ({ page, server }) => {
     const { wait, release } = hold()
-    server.next('/reports/api/v2/dashboard', { wait })
+    server.eachRead('/reports/api/v2/dashboard', { wait })
     const reports = await openReports(page)
     const { frame, button } = reports
     await expect(frame.getByRole('region', { name: 'جارٍ تحميل التقارير' })).toBeVisible()
@@ -197,15 +198,16 @@ test.describe('without the right to see the profit', () => {
     await expect(frame.getByText('لا توجد بيانات لهذه الفلاتر')).toBeVisible()
     await expect(frame.locator('.k-chip')).toHaveText('2001-01-01 — 2010-12-31')
 
-    server.next('/reports/api/v2/section/cash', { before: 503, times: 3 })
+    const letGo = server.eachRead('/reports/api/v2/section/cash', { before: 503 })
     await reports.choose('نوع التقرير', 'النقد والبنوك')
     await expect(frame.getByRole('alert')).toContainText('حدث خطأ في خادم KESTAV')
+    letGo()
     await button('إعادة المحاولة').click()
     await expect(reports.figure('الرصيد الافتتاحي')).toBeVisible()
   })
 
   test('an older server has no such reports', async ({ page, server }) => {
-    server.next('/reports/api/v2/meta', { answer: { status: 404 } })
+    server.eachRead('/reports/api/v2/meta', { answer: { status: 404 } })
     const { frame, button } = await openReports(page)
     await expect(frame.getByRole('alert')).toContainText('لم يُحدَّث بعد لدعم التقارير الجديدة')
     await expect(button('PDF')).toBeDisabled()

@@ -27,7 +27,7 @@ test('says that the server is away, and what happened when it is back', async ({
 
   server.clearFaults()
   const newest = { ...rows[0], id: 999_999 }
-  server.next('/orders/data', { answer: { status: 200, body: { ...list, rows: [newest] } }, times: 9 })
+  server.eachRead('/orders/data', { answer: { status: 200, body: { ...list, rows: [newest] } } })
   // The application looks for the server by itself too, and may be faster than the hand.
   await retry.click({ timeout: 5_000 }).catch(() => {})
   await expect(banner(page)).toBeHidden()

@@ -66,7 +66,7 @@ test('while the server is told of the sign-out, nothing can be begun that would 
 
 test('a start on a server that hangs says what it waits for', async ({ page, server, answers }) => {
   const { wait, release } = hold()
-  server.next('/api/v1/desktop/auth/session', { wait, times: 9 })
+  server.eachRead('/api/v1/desktop/auth/session', { wait })
   // The host asks for patience while the last call of the sign-in still runs.
   await answers.prepare({ message: Array(20).fill('انتظار') })
   await expect(async () => {

@@ -40,7 +40,7 @@ test('no class is lost to slow replies, a colleague, a failure or leaving at onc
   const old = await fetch(`${server.url}${path}`, { headers: { cookie: server.signIn() } })
   const read = hold()
   const before = server.received(`GET ${path}`).length
-  server.next(`GET ${path}`, { wait: read.wait, answer: { status: 200, body: await old.json() } })
+  server.eachRead(path, { wait: read.wait, answer: { status: 200, body: await old.json() } })
   await expect.poll(() => server.received(`GET ${path}`).length, { timeout: 10_000 }).toBeGreaterThan(before)
   const save = hold()
   server.next(`POST ${path}/selections`, { wait: save.wait })
@@ -216,13 +216,13 @@ test('a settlement waits for an account when the chosen one is no longer offered
 
 test('an open manifest is kept up after a busy server, and says so when it is refused', async ({ page, server }) => {
   const { manifest, number } = prepare(server, 2)
-  const read = `GET ${MANIFESTS}/${manifest.id}`
+  const path = `${MANIFESTS}/${manifest.id}`
   const { frame } = await openShipping(page)
   await frame.getByRole('button', { name: new RegExp(`^${number}`) }).click()
   await expect(frame.getByRole('button', { name: 'محفوظ' })).toBeVisible()
   await expect(frame.getByRole('button', { name: /لدى الجهة/ })).toBeVisible()
-  server.next(read, { answer: { status: 429 } })
-  server.next(read, { answer: { status: 403 }, times: 99 })
+  server.next(`GET ${path}`, { answer: { status: 429 } })
+  server.eachRead(path, { answer: { status: 403 } })
   const note = frame.getByRole('alert').filter({ hasText: 'تعذّر تحميل أحدث بيانات الكشف' })
   await expect(note).toBeVisible({ timeout: 20_000 })
   server.clearFaults()

@@ -53,7 +53,7 @@ test('an administrator decides about the store; a switch moves once the server h
   const experiment = window.getByRole('region', { name: 'تجربة المقارنة' })
   const share = experiment.getByLabel('نسبة من لا يرى التوصيات')
   await share.fill('60')
-  server.next(`GET ${STORE}`, { before: 503, times: 9 })
+  server.eachRead(STORE, { before: 503 })
   await window.getByRole('radio', { name: 'آخر 90 يوماً' }).click()
   await expect(window.getByRole('alert')).toContainText('حدث خطأ في خادم KESTAV')
   await expect(about).toBeHidden()
@@ -73,7 +73,7 @@ test('an administrator decides about the store; a switch moves once the server h
   // The failure is followed by a read of its own.
   await expect.poll(reads).toBeGreaterThan(before)
   const { wait, release } = hold()
-  server.next(`GET ${STORE}/settings`, { wait })
+  server.eachRead(`${STORE}/settings`, { wait })
   await design.click()
   await expect(toastWith(page, 'حُفظت إعدادات المتجر').last()).toBeVisible()
   await expect(design).toBeChecked()

@@ -85,9 +85,10 @@ test('a margin rule, a promotion that starts at once, and what became of the pri
   await promotion.getByRole('button', { name: 'إلغاء' }).click()
   await expect(promotion).toContainText('· أُلغي')
 
-  server.next(`GET ${PRICING}/history`, { before: 404 })
+  const letGo = server.eachRead(`${PRICING}/history`, { before: 404 })
   await historyOf(window)
   await expect(window.getByRole('alert')).toBeVisible()
+  letGo()
   await window.getByRole('tab', { name: 'تحديث جماعي' }).click()
 
   // Applied, but the answer is lost: the second try tells what became of the batch.

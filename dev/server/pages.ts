@@ -1,13 +1,12 @@
-import { optionQuantity } from './company/products'
-import { purchaseTotal, supplierBalance } from './company/purchasing'
+import { purchaseTotal } from './company/purchasing'
 import { owedOn, paidOn, paymentStatusOf, totalOf } from './company/sales'
 import type { Call } from './http/call'
 import { Content } from './http/content'
 import { notFound } from './http/refusal'
 import type { Group } from './http/router'
 import { productPicture } from './output/pictures'
-import { type PrintedDocument, printPage } from './output/printPage'
-import { spreadsheet } from './output/spreadsheet'
+import { dinars, type PrintedDocument, printPage, webPage } from './output/printPage'
+import { purchaseRow } from './purchases/purchases'
 
 /** What the server answers with something other than JSON. */
 export const pages: Group = {
@@ -19,11 +18,6 @@ export const pages: Group = {
 
     'GET /orders/print-invoices': ['can_see_orders', printOrders],
     'GET /purchases/print/{id}': ['can_manage_inventory', printPurchase],
-    'GET /suppliers/statement/print/{id}': ['can_manage_suppliers', printSupplier],
-    'GET /api/v1/desktop/inventory-activity/print': ['can_manage_inventory', notice('سجل حركة المخزون')],
-    'GET /api/v1/desktop/stock-operations/{document:.+}/print': ['can_manage_inventory', notice('مستند مخزني')],
-    'GET /api/v1/desktop/inventory-audits/{id}/print': ['inventory.audit.export', notice('تقرير الجرد')],
-    'GET /api/v1/desktop/inventory-audits/{id}/xlsx': ['inventory.audit.export', stockSheet],
 
     // Pages of the web application that the client opens in the system's browser.
     'GET /orders/{id}': ['signed in', notice('طلب')],
@@ -36,9 +30,11 @@ export const pages: Group = {
   },
 }
 
+const PURCHASE_STATES = { draft: 'مسودة', confirmed: 'مستلمة', cancelled: 'ملغاة' }
+
 /** A page that says no more than what it stands for. */
 function notice(title: string) {
-  return ({ company, request }: Call) => printPage(company, { title, facts: [['الصفحة', request.path]] })
+  return () => webPage(title, `<h1>${title}</h1><p>هذه الصفحة في تطبيق الويب، ولا يعرضها خادم التطوير.</p>`)
 }
 
 function file({ company, request }: Call) {
@@ -64,6 +60,9 @@ function printOrders({ company, query }: Call) {
       return {
         title: `فاتورة رقم ${order.id}`,
         facts: [
+          ['التاريخ', order.created_at],
+          ['الفرع', company.branches.get(order.branch_id).name],
+          ['البائع', company.userName(order.user_id)],
           ['العميل', customer.name],
           ['الهاتف', customer.phone],
           ['العنوان', `${customer.city}، ${customer.address}`],
@@ -79,10 +78,10 @@ function printOrders({ company, query }: Call) {
           ]),
         },
         totals: [
-          ['الخصم', order.discount],
-          ['الإجمالي', totalOf(order)],
-          ['المسدد', paidOn(order)],
-          ['المتبقي', owedOn(order)],
+          ['الخصم', order.discount ? dinars(order.discount) : null],
+          ['الإجمالي', dinars(totalOf(order))],
+          ['المسدد', dinars(paidOn(order))],
+          ['المتبقي', dinars(owedOn(order))],
         ],
       }
     })
@@ -92,38 +91,33 @@ function printOrders({ company, query }: Call) {
 function printPurchase(call: Call) {
   const { company } = call
   const purchase = company.purchases.get(call.id())
+  const { date, branch_id, supplier_invoice_no, notes, items, discount, shipping } = purchase
+  const row = purchaseRow(company, purchase)
   return printPage(company, {
-    title: `فاتورة شراء ${purchase.invoice_no}`,
+    title: `فاتورة شراء ${row.invoice_no}`,
     facts: [
-      ['المورد', company.suppliers.get(purchase.supplier_id).name],
-      ['التاريخ', purchase.date],
+      ['المورد', row.supplier],
+      ['التاريخ', date],
+      ['الفرع', company.branches.get(branch_id).name],
+      ['الحالة', PURCHASE_STATES[purchase.status]],
+      ['رقم فاتورة المورد', supplier_invoice_no],
+      ['ملاحظات', notes],
     ],
     table: {
-      columns: ['المنتج', 'الكمية', 'الكلفة'],
-      rows: purchase.items.map((item) => [company.products.get(item.product_id).name, item.quantity, item.unit_cost]),
+      columns: ['المنتج', 'الكمية', 'الكلفة', 'المجموع'],
+      rows: items.map(({ product_id, option, quantity, unit_cost }) => [
+        [company.products.get(product_id).name, option].filter(Boolean).join(' — '),
+        quantity,
+        unit_cost,
+        quantity * unit_cost,
+      ]),
     },
-    totals: [['الإجمالي', purchaseTotal(purchase)]],
+    totals: [
+      ['الخصم', discount ? dinars(discount) : null],
+      ['النقل والمصاريف', shipping ? dinars(shipping) : null],
+      ['الإجمالي', dinars(purchaseTotal(purchase))],
+      ['المسدد', dinars(row.paid_total)],
+      ['المتبقي', dinars(row.remaining_total)],
+    ],
   })
-}
-
-function printSupplier(call: Call) {
-  const { company } = call
-  const supplier = company.suppliers.get(call.id())
-  const purchases = company.purchases.rows.filter((purchase) => purchase.supplier_id === supplier.id)
-  return printPage(company, {
-    title: `كشف حساب ${supplier.name}`,
-    table: {
-      columns: ['الفاتورة', 'التاريخ', 'المبلغ'],
-      rows: purchases.map((purchase) => [purchase.invoice_no, purchase.date, purchaseTotal(purchase)]),
-    },
-    totals: [['الرصيد', supplierBalance(company, supplier)]],
-  })
-}
-
-/** Every spreadsheet holds the stock list until its group makes one of its own. */
-function stockSheet({ company }: Call) {
-  const rows = company.products.rows
-    .slice(0, 1000)
-    .flatMap((product) => product.options.map((option) => [product.name, option.name, optionQuantity(option, null)]))
-  return spreadsheet([['المنتج', 'اللون', 'الكمية'], ...rows])
 }

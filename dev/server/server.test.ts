@@ -26,7 +26,8 @@ describe('the sample company', () => {
     expect(differences(company)).toEqual({})
   })
 
-  test('can be made on any day of the year', () => {
+  // It only computes: how long a crowded machine takes says nothing.
+  test('can be made on any day of the year', { timeout: 600_000 }, () => {
     const first = Date.now()
     for (let day = 0; day < 400; day++) {
       const now = () => new Date(first + day * DAY_MS)
@@ -115,6 +116,45 @@ describe('requests', () => {
       { time_format: '24' },
       { time_format: '24' },
     ])
+  })
+
+  test('a fault of reads holds until the test lets go', async () => {
+    const cookie = server.signIn()
+    const status = async () => (await get(preferences, cookie)).status
+    const letGo = server.eachRead(preferences, { before: 503 })
+    expect([await status(), await status()]).toEqual([503, 503])
+    expect((await post(preferences, { time_format: '24' }, cookie)).status).toBe(200)
+    letGo()
+    expect(await status()).toBe(200)
+
+    let release = () => {}
+    const wait = new Promise<void>((resolve) => {
+      release = resolve
+    })
+    server.eachRead(preferences, { wait, answer: { status: 409 } })
+    const held = status()
+    await expect.poll(() => server.received(`GET ${preferences}`).length).toBe(4)
+    release()
+    expect(await held).toBe(409)
+    expect(await status()).toBe(200)
+  })
+
+  test('the log names who took a payment, and a branch pays its suppliers from its own cash box', async () => {
+    const { company } = server
+    const there = company.products.rows.find((product) => product.options.length === 1 && quantityOf(product, 2) > 0)
+    const items = [{ product_id: there?.id ?? 0, quantity: 1, price: 10_000 }]
+    const order = sell(company, { customer_id: 1, branch_id: 2, user_id: 2, items })
+    payOrder(company, order, [{ treasury_account_id: 2, amount: 5_000 }], { user_id: 5 })
+    const cookie = company.sessions.start(1, 2)
+    const { rows } = JSON.parse(await (await get('/api/v1/desktop/workspace/activity', cookie)).text())
+    const actors = Object.fromEntries(
+      rows
+        .filter(({ target }: { target: { entityId: number } }) => target.entityId === order.id)
+        .map(({ title, actor }: { title: string; actor: string }) => [title, actor]),
+    )
+    expect(actors).toEqual({ 'طلب جديد': company.userName(2), 'تسديد طلب': company.userName(5) })
+    const { treasury_accounts } = JSON.parse(await (await get('/suppliers/api/1', cookie)).text())
+    expect(treasury_accounts).toContainEqual({ id: 2, name: 'صندوق المنصور', is_default: true })
   })
 })
 

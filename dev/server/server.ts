@@ -24,10 +24,10 @@ import { seedShipping } from './shipping/seed'
  *
  * ```ts
  * server.next('/orders/payment', { after: 'drop' })         // applied, but its reply is lost
- * server.next('GET /orders/data', { wait: 3000 })           // slow
- * server.next('/orders/data', { before: 503, times: 2 })    // fails twice without doing anything
- * server.next('/orders/data', { session: 'ended' })         // the user has to sign in again
+ * server.next('/orders/payment', { before: 503, times: 2 }) // fails twice without doing anything
  * server.next('/pos/create-order', { answer: { status: 409, body: { error: 'نفد المخزون' } } })
+ * server.eachRead('/orders/data', { wait: 3000 })           // slow until the test lets go
+ * server.eachRead('/orders/data', { session: 'ended' })     // the user has to sign in again
  * ```
  */
 export interface Fault {
@@ -68,8 +68,13 @@ export interface DevServer {
   company: Company
   /** The requests seen so far at a path and below it, oldest first. "POST /orders" leaves out other methods. */
   received(path?: string): ReceivedRequest[]
-  /** Lets the next request at a path or below it fail. */
+  /** Lets the next request at a path or below it fail. For what is written: the page reads by itself as well. */
   next(path: string, fault: Fault): void
+  /**
+   * Lets every read at a path or below it fail until the returned function is called, the faults are cleared, or the
+   * promise that holds the reads is settled.
+   */
+  eachRead(path: string, fault: Omit<Fault, 'times'>): () => void
   /** Forgets the faults that no request has met yet. */
   clearFaults(): void
   /** A `Cookie` header that counts as this user's. */
@@ -170,6 +175,15 @@ export async function createDevServer(options: DevServerOptions = {}): Promise<D
     received: (place = '/') => received.filter((request) => isUnder(request, place)),
     next(place, fault) {
       faults.push({ place, fault, left: fault.times ?? 1 })
+    },
+    eachRead(path, fault) {
+      const held = { place: `GET ${path}`, fault, left: Number.POSITIVE_INFINITY }
+      const letGo = () => {
+        faults = faults.filter((other) => other !== held)
+      }
+      faults.push(held)
+      if (fault.wait instanceof Promise) fault.wait.then(letGo, letGo)
+      return letGo
     },
     clearFaults() {
       faults = []

@@ -108,7 +108,7 @@ function payables({ company }: Call, given: Arguments) {
 
 function supplierStatement(call: Call, given: Arguments) {
   const supplier = supplierOf(call, given)
-  const { purchases, payments } = supplierDetails(call.company, supplier)
+  const { purchases, payments } = supplierDetails(call, supplier)
   const rows = [
     ...purchases.map(({ id, invoice_no, date, grand_total, remaining_total }) => ({
       supplier_id: supplier.id,

@@ -167,7 +167,7 @@ export function payOrder(
   company: Company,
   order: Order,
   shares: readonly PaymentShare[],
-  { user_id, at }: { user_id: number; at?: string },
+  { user_id, at = now(company) }: { user_id: number; at?: string },
 ) {
   if (!isLive(order)) throw conflict('لا يمكن تسديد طلب راجع أو ملغي.')
   if (order.is_stock_locked) throw conflict('الطلب مقفل بانتظار توفر المخزون.')

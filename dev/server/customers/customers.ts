@@ -11,7 +11,7 @@ import { invalid } from '../http/refusal'
 import { expectCurrent, revisionOf } from '../http/revisions'
 import type { Group } from '../http/router'
 import { csv } from '../output/csv'
-import { printPage } from '../output/printPage'
+import { dinars, type PrintedDocument, printPage } from '../output/printPage'
 import { accountHistory, collections, type Movement } from './customerStatement'
 import { createDebt, debtDraft, plan, planDraft, repartition, reschedulePlan, scheduleInvoice } from './instalments'
 
@@ -243,7 +243,7 @@ const cells = (rows: readonly Movement[]) =>
 
 const exported = (call: Call, name: string, rows: readonly Movement[]) => ({
   filename: `${name}-${customerOf(call).id}-${businessDate(call.company.now())}.csv`,
-  content: csv([COLUMNS, ...cells(rows)]),
+  content: csv(call.company, [COLUMNS, ...cells(rows)]),
 })
 
 function exportTransactions(call: Call) {
@@ -254,14 +254,16 @@ function exportStatement(call: Call) {
   return exported(call, 'customer-history', historyOf(call).rows)
 }
 
-function printed(call: Call, title: string, rows: readonly Movement[]) {
+function printed(call: Call, title: string, rows: readonly Movement[], facts: PrintedDocument['facts'] = []) {
   const { debt, advance } = summary(call)
+  const { name, phone } = customerOf(call)
   return printPage(call.company, {
-    title: `${title} — ${customerOf(call).name}`,
+    title: `${title} — ${name}`,
+    facts: [['الهاتف', phone], ...facts],
     table: { columns: COLUMNS, rows: cells(rows) },
     totals: [
-      ['الدين الحالي', debt],
-      ['الرصيد المقدم', advance],
+      ['الدين الحالي', dinars(debt)],
+      ['الرصيد المقدم', dinars(advance)],
     ],
   })
 }
@@ -271,17 +273,24 @@ function printTransactions(call: Call) {
 }
 
 function printStatement(call: Call) {
-  return printed(call, 'كشف الحساب التاريخي', historyOf(call).rows)
+  const { rows, opening_net, closing_net } = historyOf(call)
+  return printed(call, 'كشف الحساب التاريخي', rows, [
+    ['من', call.query.text('date_from')],
+    ['إلى', call.query.text('date_to')],
+    ['الرصيد أول الفترة', dinars(opening_net)],
+    ['الرصيد آخر الفترة', dinars(closing_net)],
+  ])
 }
 
 function printReceivables(call: Call) {
   const documents = receivables(call)
   return printPage(call.company, {
     title: `كشف المستحقات — ${customerOf(call).name}`,
+    facts: [['الهاتف', customerOf(call).phone]],
     table: {
       columns: ['المستند', 'التاريخ', 'القيمة', 'المدفوع', 'المتبقي'],
       rows: documents.map((row) => [row.description, row.date, row.total, row.paid, row.remaining]),
     },
-    totals: [['المجموع', sum(documents, (document) => document.remaining)]],
+    totals: [['المجموع', dinars(sum(documents, (document) => document.remaining))]],
   })
 }

@@ -10,6 +10,7 @@ import type { Call } from '../http/call'
 import { amount, date, flag, number, optionalId, requiredText, text } from '../http/input'
 import { conflict, invalid } from '../http/refusal'
 import type { Group } from '../http/router'
+import { accountsInScope } from './accounts'
 
 export const expenses: Group = {
   success: {
@@ -21,21 +22,16 @@ export const expenses: Group = {
   },
 }
 
-/** The accounts that a user may pay from in the present scope. */
-const accountsOf = (call: Call) => call.company.books.treasury.rows.filter((account) => call.sees(account.branch_id))
-
 function meta(call: Call) {
   const { company } = call
-  const accounts = accountsOf(call)
-  const preferred = accounts.find((account) => account.branch_id === call.branchId) ?? accounts[0]
   return {
     categories: company.expenseCategories,
-    treasury_accounts: accounts.map((account) => ({
-      id: account.id,
-      name: account.name,
-      type: account.type,
-      is_default: account === preferred,
-      branch_name: company.branches.find(account.branch_id)?.name ?? 'مشترك',
+    treasury_accounts: accountsInScope(call).map(({ id, name, type, is_default, branch_id }) => ({
+      id,
+      name,
+      type,
+      is_default,
+      branch_name: company.branches.find(branch_id)?.name ?? 'مشترك',
     })),
     today: businessDate(company.now()),
   }

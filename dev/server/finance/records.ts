@@ -10,7 +10,7 @@ import { CATEGORIES } from './categories'
 import { type Loan, loanNumber, loansOf, remainingOn, remainingParts, showLoan } from './loans'
 import { advanceOf, openDocuments } from './parties'
 import { policyOf } from './policy'
-import { type Voucher, voucherNumber, vouchersOf } from './vouchers'
+import { VOUCHER_STATES, type Voucher, voucherNumber, vouchersOf } from './vouchers'
 
 interface Attachment {
   id: number
@@ -163,10 +163,10 @@ export function exportVouchers(call: Call) {
   const rows = filteredVouchers(call).map((voucher) => {
     const { number, account_name } = showVoucher(call.company, voucher)
     const { transaction_date, party_name, category_label, amount, status } = voucher
-    return [number, transaction_date, party_name, category_label, amount, account_name, status]
+    return [number, transaction_date, party_name, category_label, amount, account_name, VOUCHER_STATES[status]]
   })
   const header = ['السند', 'التاريخ', 'الجهة', 'السبب', 'المبلغ', 'الحساب', 'الحالة']
-  return { filename: `vouchers-${businessDate(call.company.now())}.csv`, content: csv([header, ...rows]) }
+  return { filename: `vouchers-${businessDate(call.company.now())}.csv`, content: csv(call.company, [header, ...rows]) }
 }
 
 export function listLoans(call: Call) {

@@ -6,6 +6,15 @@ import { invalid } from '../http/refusal'
 
 export type VoucherKind = 'receipt' | 'payment' | 'transfer' | 'settlement'
 type VoucherStatus = 'draft' | 'pending' | 'posted' | 'reversed' | 'rejected' | 'cancelled'
+/** The states as papers name them. */
+export const VOUCHER_STATES: Record<VoucherStatus, string> = {
+  draft: 'مسودة',
+  pending: 'بانتظار الاعتماد',
+  posted: 'مرحّل',
+  reversed: 'معكوس',
+  rejected: 'مرفوض',
+  cancelled: 'ملغى',
+}
 export type PartyType = 'customer' | 'supplier' | 'employee' | 'loan' | 'other' | ''
 
 /** A document that a voucher pays, with what was due on it before and after. */

@@ -1,7 +1,7 @@
 import type { Company } from '../company/company'
 import { sum } from '../company/lists'
 import type { Person } from '../company/records'
-import { businessDate } from '../company/time'
+import { businessDate, monthText } from '../company/time'
 import type { Call } from '../http/call'
 import { advancesOf, showAdvance } from './advances'
 import { allCommissions } from './commissions'
@@ -25,15 +25,16 @@ function entriesOf(company: Company, person: Person): Entry[] {
   const salaries = approvedItems(company, person.id).flatMap(({ item, run }): Entry[] => {
     const reference = { type: 'payroll', id: item.id }
     const deductions = deductionsOf(item)
+    const month = monthText(run.month)
     return [
-      { ...nothing, date: run.approved_at, label: `راتب ${run.month}`, due: grossOf(item), reference },
+      { ...nothing, date: run.approved_at, label: `راتب ${month}`, due: grossOf(item), reference },
       ...(deductions
-        ? [{ ...nothing, date: run.approved_at, label: `استقطاعات ${run.month}`, adjustment: -deductions, reference }]
+        ? [{ ...nothing, date: run.approved_at, label: `استقطاعات ${month}`, adjustment: -deductions, reference }]
         : []),
       ...item.payments.map(({ at, amount, account }) => ({
         ...nothing,
         date: at,
-        label: `صرف راتب ${run.month} — ${account}`,
+        label: `صرف راتب ${month} — ${account}`,
         paid: amount,
         reference,
       })),

@@ -3,7 +3,9 @@ import type { StockMovement } from '../company/records'
 import { businessDate } from '../company/time'
 import type { Call } from '../http/call'
 import type { Group } from '../http/router'
+import { csv } from '../output/csv'
 import { printPage } from '../output/printPage'
+import type { Value } from '../output/readable'
 import { costOf, findProducts, MOVEMENT_LABELS } from '../products/products'
 
 const PATH = '/api/v1/desktop/inventory-activity'
@@ -100,7 +102,7 @@ function list(call: Call) {
 const COLUMNS = ['الوقت', 'المنتج', 'الخيار', 'الفرع', 'الحركة', 'الكمية', 'الرصيد بعدها', 'الموظف', 'السبب']
 
 /** The newest rows as texts, for the export and the print page. */
-const rows = (call: Call, most: number) =>
+const rows = (call: Call, most: number): Value[][] =>
   filtered(call)
     .slice(0, most)
     .map((movement) => {
@@ -116,16 +118,14 @@ const rows = (call: Call, most: number) =>
         operation_label,
         movement.change,
         after,
-        actor_name,
+        actor_name ?? '',
         reason,
       ]
     })
 
 function exportTable(call: Call) {
-  const cell = (value: string | number | null) => `"${String(value ?? '').replaceAll('"', '""')}"`
-  const lines = [COLUMNS, ...rows(call, Number.POSITIVE_INFINITY)].map((row) => row.map(cell).join(','))
   return {
-    content: `\uFEFF${lines.join('\r\n')}`,
+    content: csv(call.company, [COLUMNS, ...rows(call, Number.POSITIVE_INFINITY)]),
     filename: `inventory-activity-${businessDate(call.company.now())}.csv`,
   }
 }
@@ -133,6 +133,11 @@ function exportTable(call: Call) {
 function print(call: Call) {
   return printPage(call.company, {
     title: 'سجل حركة المخزون',
-    table: { columns: COLUMNS, rows: rows(call, 10_000).map((row) => row.map((value) => value ?? '')) },
+    facts: [
+      ['من', call.query.text('from')],
+      ['إلى', call.query.text('to')],
+      ['بحث', call.query.text('q')],
+    ],
+    table: { columns: COLUMNS, rows: rows(call, 10_000) },
   })
 }

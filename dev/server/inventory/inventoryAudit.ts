@@ -21,6 +21,8 @@ import { id, key, requiredText, text } from '../http/input'
 import { conflict, forbidden, invalid, notFound } from '../http/refusal'
 import { canonical, expectCurrent, revisionOf } from '../http/revisions'
 import type { Group } from '../http/router'
+import { type PrintedDocument, printPage } from '../output/printPage'
+import { documentSheet } from '../output/spreadsheet'
 import { costOf } from '../products/products'
 import { sessionOf } from '../shell/auth'
 import {
@@ -47,6 +49,16 @@ export const inventoryAudit: Group = {
     [`GET ${auditBase}/{id}/lines/{line}/details`]: [viewer, details],
     [`GET ${auditBase}/{id}/lines/{line}/movements`]: ['inventory.audit.investigate', movements],
     [`GET ${auditBase}/{id}/history`]: [viewer, history],
+  },
+  raw: {
+    [`GET ${auditBase}/{id}/print`]: [
+      'inventory.audit.export',
+      (call) => printPage(call.company, printed(call, false)),
+    ],
+    [`GET ${auditBase}/{id}/xlsx`]: [
+      'inventory.audit.export',
+      (call) => documentSheet(call.company, printed(call, true)),
+    ],
   },
 }
 
@@ -489,6 +501,69 @@ function history(call: Call) {
   const found = auditOf(call).history.filter((entry) => !lineId || entry.line_id === lineId)
   const { total_pages: _, ...page } = paged(call, found.toReversed(), (entry) => entry, 30)
   return page
+}
+
+const STATES: Record<AuditStatus | AuditLine['status'], string> = {
+  counting: 'قيد الجرد',
+  paused: 'متوقف مؤقتاً',
+  pending_review: 'بانتظار المراجعة',
+  approved: 'معتمد',
+  posted: 'مرحّل',
+  matched: 'مطابق',
+  shortage: 'نقص',
+  surplus: 'زيادة',
+  uncounted: 'غير مجرود',
+  counted: 'تم العد',
+  conflict: 'أعد العد',
+  excluded: 'مستبعد',
+}
+
+/** The count with its differences; on paper without what nobody has counted. */
+function printed(call: Call, withUncounted: boolean): PrintedDocument {
+  const audit = auditOf(call)
+  const { number, title, status, created_by_name, created_at, posted_at, stats } = auditRecord(call, audit)
+  const names = new Map(audit.locations.map(({ key, name }) => [key, name]))
+  const shown = [...audit.lines.values()]
+    .filter((line) => withUncounted || line.counted !== null)
+    .map((line) => lineRecord(call, audit, line))
+  const seesSystem = call.can('inventory.audit.system')
+  return {
+    title: `تقرير الجرد ${number} — ${title}`,
+    facts: [
+      ['المواقع', [...names.values()].join('، ')],
+      ['الحالة', STATES[status]],
+      ['بدأ في', created_at],
+      ['بدأه', created_by_name],
+      ['رُحّل في', posted_at],
+      ['الأصناف المجرودة', `${stats.counted} من ${stats.planned}`],
+    ],
+    table: {
+      columns: [
+        'الصنف',
+        'الخيار',
+        'الرمز',
+        'الموقع',
+        ...(seesSystem ? ['النظام', 'المعدود', 'الفرق'] : ['المعدود']),
+        'الحالة',
+      ],
+      rows: shown.map(({ product, location_key, counted_quantity, expected_quantity, difference, status }) => {
+        const figures = seesSystem ? [expected_quantity, counted_quantity, difference] : [counted_quantity]
+        return [
+          product.name,
+          product.variant_name,
+          product.sku,
+          names.get(location_key) ?? '',
+          ...figures.map((figure) => figure ?? ''),
+          STATES[status],
+        ]
+      }),
+    },
+    totals: [
+      ['قطع ناقصة', stats.shortage_units ?? null],
+      ['قطع زائدة', stats.surplus_units ?? null],
+      ['صافي الفرق', stats.net_units ?? null],
+    ],
+  }
 }
 
 function actionAsked(call: Call): AuditAction {

@@ -777,11 +777,23 @@ function print(call: Call) {
   return printPage(call.company, document)
 }
 
+const TRANSFER_STATES: Record<Transfer['status'], string> = {
+  draft: 'مسودة',
+  approved: 'معتمد',
+  sent: 'قيد النقل',
+  partially_received: 'مستلم جزئياً',
+  received: 'مستلم',
+  rejected: 'مرفوض',
+  cancelled: 'ملغى',
+}
+
 function printedTransfer(call: Call): PrintedDocument {
-  const { number, from_name, to_name, note, lines } = transferDetail(call, transferOf(call))
+  const { number, from_name, to_name, note, status, created_at, lines } = transferDetail(call, transferOf(call))
   return {
     title: `تحويل مخزني ${number}`,
     facts: [
+      ['التاريخ', created_at],
+      ['الحالة', TRANSFER_STATES[status]],
       ['من', from_name],
       ['إلى', to_name],
       ['الملاحظة', note],
@@ -794,18 +806,19 @@ function printedTransfer(call: Call): PrintedDocument {
 }
 
 function printedWriteoff(call: Call): PrintedDocument {
-  const { number, location_name, product_name, variant_name, quantity, reason, business_date } = writeoffRecord(
+  const { number, location_name, product_name, variant_name, quantity, reason, business_date, status } = writeoffRecord(
     call,
     writeoffOf(call),
   )
   return {
-    title: `سند تلف ${number}`,
+    title: `${status === 'reversal' ? 'عكس سند تلف' : 'سند تلف'} ${number}`,
     facts: [
+      ['التاريخ', business_date],
+      ['الحالة', status === 'reversed' ? 'معكوس' : null],
       ['الموقع', location_name],
       ['الصنف', [product_name, variant_name].filter(Boolean).join(' — ')],
       ['الكمية', quantity],
       ['السبب', reason],
-      ['التاريخ', business_date],
     ],
   }
 }

@@ -1,34 +1,51 @@
+import type { Company } from '../company/company'
+import { timestamp } from '../company/time'
 import { Content } from '../http/content'
+import { readable, type Value } from './readable'
 
-type Value = string | number
 export interface PrintedTable {
   columns: readonly string[]
   rows: readonly (readonly Value[])[]
 }
 
+/** Label and value; those without a value are left out. */
+type Facts = readonly (readonly [label: string, value: Value | null])[]
+
 export interface PrintedDocument {
   title: string
   /** Stands below the document before it, not on a sheet of its own. */
   follows?: boolean
-  /** Label and value, shown above the table. */
-  facts?: readonly (readonly [label: string, value: Value])[]
+  /** Shown above the table. */
+  facts?: Facts
   table?: PrintedTable
   /** Shown in bold below the table. */
-  totals?: readonly (readonly [label: string, value: Value])[]
+  totals?: Facts
 }
 
-/** Among Arabic words the "#" would move behind its number. */
-const LEFT_TO_RIGHT = '\u200e'
+export const dinars = (amount: number) => `${amount.toLocaleString('en-US')} د.ع`
 
-const html = (value: Value) =>
-  (typeof value === 'number' ? value.toLocaleString('en-US') : value.replace(/(?<=\s)#\d/g, `${LEFT_TO_RIGHT}$&`))
+/** The company whose paper it is, and whose clock dates it. */
+export type Publisher = Pick<Company, 'name' | 'now' | 'settings'>
+
+export const filled = (facts: Facts = []) =>
+  facts.filter((fact): fact is readonly [string, Value] => fact[1] !== null && fact[1] !== '')
+
+/** What would be turned round among Arabic words: a date, or the sign of "-5" and "#5". */
+const TURNED = /(?<![^\s(])(?:[#-]\d[\d,.]*|\d+(?:[-/:]\d+)+)/g
+
+const escaped = (text: string) =>
+  (/[\u0600-\u06ff]/.test(text) ? text.replace(TURNED, '\u2066$&\u2069') : text)
     .replaceAll('&', '&amp;')
     .replaceAll('<', '&lt;')
     .replaceAll('>', '&gt;')
 
 const STYLE = `
 body { font: 14px/1.6 "IBM Plex Sans Arabic", Tahoma, sans-serif; margin: 24px; color: #1f1b2e }
+button { font: inherit; font-weight: 600; padding: 6px 28px; border: 0; border-radius: 8px; color: #fff; background: #5b3fd6; cursor: pointer }
+button:focus-visible { outline: 3px solid #b9a8ff; outline-offset: 2px }
+header { display: flex; justify-content: space-between; gap: 16px; color: #6b6780 }
 h1 { font-size: 20px; margin: 0 0 4px }
+article { margin-top: 24px }
 article + article:not(.follows) { break-before: page }
 .follows { margin-top: 28px }
 .follows h1 { font-size: 16px }
@@ -40,27 +57,43 @@ dt { color: #6b6780 }
 dd { margin: 0 }
 table { width: 100%; border-collapse: collapse }
 th, td { border-bottom: 1px solid #d9d6e4; padding: 6px 8px; text-align: start }
-.totals { font-weight: 600 }`
+.totals { font-weight: 600 }
+@media print {
+  body { margin: 0 }
+  button { display: none }
+  article:not(.follows) { margin: 0 }
+}`
 
-function article(company: string, { title, follows, facts = [], table, totals = [] }: PrintedDocument) {
-  const pairs = (values: typeof facts) =>
-    values.map(([label, value]) => `<dt>${html(label)}</dt><dd><bdi>${html(value)}</bdi></dd>`).join('')
+function article(company: Publisher, { title, follows, facts, table, totals }: PrintedDocument) {
+  const html = (value: Value) => {
+    const text = readable(company, value)
+    return `<bdi>${escaped(typeof text === 'number' ? text.toLocaleString('en-US') : text)}</bdi>`
+  }
+  const list = (values: Facts | undefined, name: string) => {
+    const pairs = filled(values).map(([label, value]) => `<dt>${escaped(label)}</dt><dd>${html(value)}</dd>`)
+    return pairs.length ? `<dl class="${name}">${pairs.join('')}</dl>` : ''
+  }
   const cells = (values: readonly Value[], tag: string) =>
-    `<tr>${values.map((value) => `<${tag}><bdi>${html(value)}</bdi></${tag}>`).join('')}</tr>`
+    `<tr>${values.map((value) => `<${tag}>${html(value)}</${tag}>`).join('')}</tr>`
   const head = follows
-    ? `<article class="follows"><h1>${html(title)}</h1>`
-    : `<article><h1>${html(title)}</h1><div>${html(company)}</div>`
-  return `${head}${facts.length ? `<dl>${pairs(facts)}</dl>` : ''}${
+    ? `<article class="follows"><h1>${escaped(title)}</h1>`
+    : `<article><header><span>${escaped(company.name)}</span><span>طُبع في ${html(timestamp(company.now()))}</span></header><h1>${escaped(title)}</h1>`
+  return `${head}${list(facts, 'facts')}${
     table
       ? `<table><thead>${cells(table.columns, 'th')}</thead>${table.rows.map((row) => cells(row, 'td')).join('')}</table>`
       : ''
-  }<dl class="totals">${pairs(totals)}</dl></article>`
+  }${list(totals, 'totals')}</article>`
 }
 
-/** Plain Arabic pages to be printed, one sheet for each document. */
-export function printPage(company: { name: string }, ...documents: PrintedDocument[]) {
-  return new Content(
+export const webPage = (title: string, body: string) =>
+  new Content(
     'text/html; charset=utf-8',
-    `<!doctype html><html lang="ar" dir="rtl"><meta charset="utf-8"><title>${html(documents[0]?.title ?? '')}</title><style>${STYLE}</style>${documents.map((document) => article(company.name, document)).join('')}</html>`,
+    `<!doctype html><html lang="ar" dir="rtl"><meta charset="utf-8"><title>${escaped(title)}</title><style>${STYLE}</style>${body}</html>`,
   )
-}
+
+/** Arabic papers, one sheet for each document, on a page that offers to print them. */
+export const printPage = (company: Publisher, ...documents: PrintedDocument[]) =>
+  webPage(
+    documents[0]?.title ?? '',
+    `<button autofocus onclick="print()">طباعة</button>${documents.map((document) => article(company, document)).join('')}`,
+  )

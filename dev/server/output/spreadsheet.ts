@@ -1,7 +1,8 @@
+import { timestamp } from '../company/time'
 import { Content } from '../http/content'
 import { crc32 } from './crc32'
-
-type Cell = string | number
+import { filled, type PrintedDocument, type Publisher } from './printPage'
+import { readable, type Value } from './readable'
 
 const xml = (text: string) =>
   text.replace(/[&<>]/g, (sign) => (sign === '&' ? '&amp;' : sign === '<' ? '&lt;' : '&gt;'))
@@ -12,9 +13,24 @@ const PACKAGE = 'http://schemas.openxmlformats.org/package/2006'
 const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
 
+/** The documents below each other in one sheet. */
+export const documentSheet = (company: Publisher, ...documents: PrintedDocument[]) =>
+  spreadsheet(
+    documents
+      .flatMap(({ title, facts, table, totals }, index): (readonly Value[])[] => [
+        ...(index ? [[]] : []),
+        [title],
+        ...(index ? [] : [[company.name, timestamp(company.now())]]),
+        ...filled(facts),
+        ...(table ? [table.columns, ...table.rows] : []),
+        ...filled(totals),
+      ])
+      .map((row) => row.map((value) => readable(company, value))),
+  )
+
 /** An XLSX file with one sheet, read from right to left. */
-export function spreadsheet(rows: readonly (readonly Cell[])[]): Content {
-  const cell = (value: Cell) =>
+export function spreadsheet(rows: readonly (readonly Value[])[]): Content {
+  const cell = (value: Value) =>
     typeof value === 'number' ? `<c><v>${value}</v></c>` : `<c t="inlineStr"><is><t>${xml(value)}</t></is></c>`
   const data = rows.map((row) => `<row>${row.map(cell).join('')}</row>`).join('')
   const relation = (type: string, target: string) =>

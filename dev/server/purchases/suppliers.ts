@@ -3,25 +3,30 @@ import { type Company, partOf } from '../company/company'
 import { rowsPage, search, sum } from '../company/lists'
 import { moveStock, optionOf, optionQuantity } from '../company/products'
 import { exactly, paySupplier, purchaseTotal, supplierBalance } from '../company/purchasing'
-import type { Supplier } from '../company/records'
+import type { Supplier, SupplierPayment } from '../company/records'
 import { Table } from '../company/tables'
 import { businessDate, timestamp } from '../company/time'
+import { accountsInScope } from '../finance/accounts'
 import type { Call } from '../http/call'
 import { date, id, number, requiredText, text } from '../http/input'
 import { conflict } from '../http/refusal'
 import type { Group } from '../http/router'
+import { dinars, printPage } from '../output/printPage'
 import { costOf, salePrice, suggestProducts } from '../products/products'
 
 export const suppliers: Group = {
   success: {
     'GET /suppliers/api/page': ['can_manage_suppliers', list],
-    'GET /suppliers/api/{id}': ['can_manage_suppliers', (call) => supplierDetails(call.company, supplierOf(call))],
+    'GET /suppliers/api/{id}': ['can_manage_suppliers', (call) => supplierDetails(call, supplierOf(call))],
     'POST /suppliers/api/create': ['can_manage_suppliers', create],
     'POST /suppliers/api/{id}/update': ['can_manage_suppliers', update],
     'POST /suppliers/api/{id}/pay': ['can_manage_suppliers', pay],
     'POST /suppliers/api/{id}/sale': ['can_manage_suppliers', sale],
   },
-  raw: { 'GET /suppliers/api/sale-products': ['can_manage_suppliers', saleProducts] },
+  raw: {
+    'GET /suppliers/api/sale-products': ['can_manage_suppliers', saleProducts],
+    'GET /suppliers/statement/print/{id}': ['can_manage_suppliers', printStatement],
+  },
 }
 
 /** Goods sold to a supplier; their price is set against what the company owes him. */
@@ -106,7 +111,8 @@ function list({ company, query }: Call) {
   }
 }
 
-export function supplierDetails(company: Company, supplier: Supplier) {
+export function supplierDetails(call: Call, supplier: Supplier) {
+  const { company } = call
   const payments = company.supplierPayments.rows.filter(({ supplier_id }) => supplier_id === supplier.id)
   const purchases = company.purchases.rows.filter(({ supplier_id }) => supplier_id === supplier.id)
   const sales = salesOf(company).rows.filter(({ supplier_id }) => supplier_id === supplier.id)
@@ -142,7 +148,7 @@ export function supplierDetails(company: Company, supplier: Supplier) {
       grand_total: total,
       products_label,
     })),
-    treasury_accounts: company.books.treasury.rows.map(({ id, name, is_default }) => ({ id, name, is_default })),
+    treasury_accounts: accountsInScope(call).map(({ id, name, is_default }) => ({ id, name, is_default })),
   }
 }
 
@@ -162,6 +168,55 @@ function update(call: Call) {
   const supplier = supplierOf(call)
   Object.assign(supplier, call.read(supplierFields.omit({ opening_balance: true })))
   return { id: supplier.id, message: 'تم حفظ بيانات المورد.' }
+}
+
+const PAYMENT_LABELS: Record<SupplierPayment['payment_method'], string> = {
+  cash: 'دفعة نقدية',
+  bank: 'دفعة مصرفية',
+  offset: 'بضاعة بيعت للمورد',
+}
+
+/** Everything that made up the balance, in the order of its days. */
+function printStatement(call: Call) {
+  const { company } = call
+  const supplier = supplierOf(call)
+  const { opening_balance, created_at } = supplier
+  const isOwn = ({ supplier_id }: { supplier_id: number }) => supplier_id === supplier.id
+  const bought = company.purchases.rows.filter((purchase) => isOwn(purchase) && purchase.status === 'confirmed')
+  const movements = [
+    ...bought.map((purchase) => ({
+      date: purchase.date,
+      label: 'فاتورة شراء',
+      document: purchase.invoice_no,
+      due: purchaseTotal(purchase),
+      paid: 0,
+    })),
+    ...company.supplierPayments.rows
+      .filter(isOwn)
+      .map(({ date, payment_method, document_number, purchase_id, amount }) => ({
+        date,
+        label: PAYMENT_LABELS[payment_method],
+        document: document_number || (company.purchases.find(purchase_id)?.invoice_no ?? ''),
+        due: 0,
+        paid: amount,
+      })),
+  ].sort((a, b) => (a.date < b.date ? -1 : a.date > b.date ? 1 : 0))
+  let balance = opening_balance
+  return printPage(company, {
+    title: `كشف حساب المورد ${supplier.name}`,
+    facts: [['الهاتف', supplier.phone]],
+    table: {
+      columns: ['التاريخ', 'الحركة', 'المستند', 'مستحق للمورد', 'مدفوع', 'الرصيد'],
+      rows: [
+        [businessDate(created_at), 'رصيد افتتاحي', '', Math.max(0, balance), Math.max(0, -balance), balance],
+        ...movements.map(({ date, label, document, due, paid }) => {
+          balance = exactly(balance + due - paid)
+          return [date, label, document, due, paid, balance]
+        }),
+      ],
+    },
+    totals: [['الرصيد المستحق للمورد', dinars(supplierBalance(company, supplier))]],
+  })
 }
 
 /** The rest of an account may have a fraction. */

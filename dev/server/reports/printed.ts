@@ -1,5 +1,4 @@
 import type { ReportSection } from '../../../shared/reports'
-import { baghdadText } from '../company/time'
 import type { PrintedTable } from '../output/printPage'
 import type { echo } from './scope'
 
@@ -209,9 +208,7 @@ const NAMES = ['id', 'invoice_id']
 function cell(value: unknown, field = '') {
   if (typeof value === 'number') return NAMES.includes(field) ? `#${value}` : value
   const text = String(value ?? '')
-  const word = WORDS[field]?.[text]
-  if (word) return word
-  return /^\d{4}-\d\d-\d\dT/.test(text) ? baghdadText(text) : text
+  return WORDS[field]?.[text] ?? text
 }
 
 function listPart(title: string, list: Row[]): Part {

@@ -2,8 +2,8 @@ import type { ReportSection } from '../../../shared/reports'
 import { Call } from '../http/call'
 import { forbidden, notFound } from '../http/refusal'
 import type { Group } from '../http/router'
-import { printPage } from '../output/printPage'
-import { spreadsheet } from '../output/spreadsheet'
+import { type PrintedDocument, printPage } from '../output/printPage'
+import { documentSheet } from '../output/spreadsheet'
 import { allowedSections, dashboard } from './dashboard'
 import { inventory, purchases } from './goods'
 import { cash, cashflow, equity, expenses, profit } from './money'
@@ -20,8 +20,11 @@ export const reports: Group = {
     [`GET /reports/api/v2/section/${SECTION}`]: ['view_reports', section],
   },
   raw: {
-    [`GET /reports/api/v2/print/${SECTION}`]: ['view_reports', print],
-    [`GET /reports/api/v2/export/${SECTION}.xlsx`]: ['view_reports', sheet],
+    [`GET /reports/api/v2/print/${SECTION}`]: ['view_reports', (call) => printPage(call.company, ...printed(call))],
+    [`GET /reports/api/v2/export/${SECTION}.xlsx`]: [
+      'view_reports',
+      (call) => documentSheet(call.company, ...printed(call)),
+    ],
   },
 }
 
@@ -66,7 +69,7 @@ function section(call: Call) {
 }
 
 /** The whole section as it is printed: with the choices on screen, but of all pages. */
-function printed(call: Call) {
+function printed(call: Call): PrintedDocument[] {
   const name = call.word('section')
   const page = (number: number) => {
     const query = { ...call.request.query, page: String(number), page_size: '500' }
@@ -81,29 +84,10 @@ function printed(call: Call) {
     ['إلى', date_to],
     ['الفرع', branch_id ? call.company.branches.get(branch_id).name : 'كل الفروع'],
     ['الموظف', employee_id ? call.company.userName(employee_id) : 'كل الموظفين'],
-    ...(call.query.text('search') ? [['بحث', call.query.text('search')] as [string, string]] : []),
+    ['بحث', call.query.text('search')],
   ]
-  return { title: `تقرير ${reportTitle(name as ReportSection)}`, facts, tables: reportTables(report) }
-}
-
-function print(call: Call) {
-  const { title, facts, tables } = printed(call)
-  return printPage(
-    call.company,
-    ...tables.map(({ title: part, ...table }, index) => ({
-      title: index ? part : `${title}: ${part}`,
-      follows: index > 0,
-      facts: index ? [] : facts,
-      table,
-    })),
+  const title = `تقرير ${reportTitle(name as ReportSection)}`
+  return reportTables(report).map(({ title: part, ...table }, index) =>
+    index ? { title: part, follows: true, table } : { title: `${title}: ${part}`, facts, table },
   )
-}
-
-function sheet(call: Call) {
-  const { title, facts, tables } = printed(call)
-  return spreadsheet([
-    [title],
-    ...facts,
-    ...tables.flatMap(({ title: part, columns, rows }) => [[], [part], columns, ...rows]),
-  ])
 }

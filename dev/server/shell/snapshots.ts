@@ -121,7 +121,7 @@ const contents: Record<SnapshotDataset, [Permission, (call: Call) => Contents]> 
   suppliers: ['can_manage_suppliers', (call) => listed(call, suppliers, 'GET /suppliers/api/page')],
   'supplier-details': [
     'can_manage_suppliers',
-    ({ company }) => details(company.suppliers.rows, (supplier) => supplierDetails(company, supplier)),
+    (call) => details(call.company.suppliers.rows, (supplier) => supplierDetails(call, supplier)),
   ],
   'supplier-products': [
     'can_manage_suppliers',

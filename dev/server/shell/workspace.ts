@@ -2,6 +2,7 @@ import { addDays } from '../../../shared/baghdadTime'
 import type { Permission } from '../../../shared/session'
 import type { Source } from '../company/books'
 import type { Company } from '../company/company'
+import type { Order } from '../company/records'
 import { businessDate, timestamp } from '../company/time'
 import { debtStats, debtsOf } from '../customers/customers'
 import type { Call } from '../http/call'
@@ -46,16 +47,33 @@ interface Kind {
   tab?: string
   needs: Permission
   /** What the entry is about, when it is not the record that it was booked for. */
-  record?: (company: Company, id: number) => { id?: number; userId?: number | null }
+  record?: (company: Company, id: number, at: string) => { id?: number; userId?: number | null }
 }
 
-const order = (company: Company, id: number) => ({ id, userId: company.orders.find(id)?.user_id ?? null })
+/** An order's own entry is its seller's; whoever took a payment or took the order back may be somebody else. */
+const order = (doings: (order: Order) => { at: string; user_id: number | null }[]) => {
+  return (company: Company, id: number, at: string) => {
+    const found = company.orders.find(id)
+    const doing = found && doings(found).find((doing) => doing.at === at)
+    return { id, userId: (doing ?? found)?.user_id ?? null }
+  }
+}
 
 /** The log tells of what was booked; other entries only follow from these. */
 const KINDS: Record<string, Kind> = {
-  invoice: { title: 'طلب جديد', window: 'orders', needs: 'can_see_orders', record: order },
-  invoice_payment: { title: 'تسديد طلب', window: 'orders', needs: 'can_see_orders', record: order },
-  invoice_reversal: { title: 'إرجاع أو إلغاء طلب', window: 'orders', needs: 'can_see_orders', record: order },
+  invoice: { title: 'طلب جديد', window: 'orders', needs: 'can_see_orders', record: order(() => []) },
+  invoice_payment: {
+    title: 'تسديد طلب',
+    window: 'orders',
+    needs: 'can_see_orders',
+    record: order(({ payments }) => payments),
+  },
+  invoice_reversal: {
+    title: 'إرجاع أو إلغاء طلب',
+    window: 'orders',
+    needs: 'can_see_orders',
+    record: order(({ history }) => history),
+  },
   purchase: { title: 'فاتورة شراء', window: 'purchases', needs: 'can_manage_inventory' },
   supplier_payment: {
     title: 'دفعة لمورد',
@@ -92,7 +110,7 @@ function activity(call: Call) {
     const { source } = entry
     const kind = source ? KINDS[source.type] : undefined
     if (!source || !kind || !call.can(kind.needs) || !call.sees(entry.branch_id)) continue
-    const { id: entityId, userId = null } = kind.record?.(company, source.id) ?? { id: source.id }
+    const { id: entityId, userId = null } = kind.record?.(company, source.id, entry.at) ?? { id: source.id }
     rows.push({
       id: entry.id,
       title: kind.title,

@@ -7,7 +7,7 @@ import { businessDate, timestamp } from '../company/time'
 import type { Call } from '../http/call'
 import { number, optionalId } from '../http/input'
 import { conflict, invalid, notFound } from '../http/refusal'
-import { printPage } from '../output/printPage'
+import { dinars, printPage } from '../output/printPage'
 import { note } from '../sales/orders'
 import { draftOf, manifestDetail, receiptNumber, returnFee, visibleManifests } from './manifests'
 import {
@@ -252,6 +252,6 @@ export function printReceipt(call: Call) {
       ['المحاسب', created_by],
     ],
     table: { columns: ['الطلب', 'المبلغ'], rows: allocations.map((row) => [row.label, row.amount]) },
-    totals: [['المبلغ المستلم', amount]],
+    totals: [['المبلغ المستلم', dinars(amount)]],
   })
 }

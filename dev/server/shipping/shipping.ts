@@ -3,6 +3,7 @@ import { rowsPage, search, sum } from '../company/lists'
 import type { Carrier } from '../company/records'
 import { owedOn } from '../company/sales'
 import { timestamp } from '../company/time'
+import { accountsInScope } from '../finance/accounts'
 import type { Call } from '../http/call'
 import { number, optionalId, text } from '../http/input'
 import type { Group } from '../http/router'
@@ -88,19 +89,13 @@ export const shipping: Group = {
 }
 
 function meta(call: Call) {
-  const { carriers, agents, books } = call.company
-  const accounts = books.treasury.rows.filter((account) => call.sees(account.branch_id))
-  const preferred = accounts.find((account) => account.branch_id === call.branchFor()) ?? accounts[0]
+  const { carriers, agents } = call.company
   return {
     carriers: carriers.rows.map(({ id, name, phone, price }) => ({ id, name, phone, price })),
     agents: agents.rows
       .filter((agent) => agent.active)
       .map(({ id, name, phone, carrier_id }) => ({ id, name, phone, carrier_id })),
-    treasury_accounts: accounts.map((account) => ({
-      id: account.id,
-      name: account.name,
-      is_default: account === preferred,
-    })),
+    treasury_accounts: accountsInScope(call).map(({ id, name, is_default }) => ({ id, name, is_default })),
     can_approve: call.can('can_manage_shipping') && call.can('pay_orders'),
     can_manage: call.can('can_manage_shipping'),
   }
