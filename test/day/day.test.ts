@@ -11,11 +11,14 @@ import { playDay } from './day'
 const { DAY_SEED, DAYS = '2' } = process.env
 const seeds = DAY_SEED ? [DAY_SEED] : Array.from({ length: Number(DAYS) }, (_, day) => String(day + 1))
 
+/** What takes longer hangs, even on a busy machine; many days side by side make it busier. */
+const longestMs = process.env.DAYS || DAY_SEED ? 300_000 + seeds.length * 30_000 : 170_000
+
 test.concurrent.each(seeds)(
   'after day %s the books hold once what was called saved',
-  { timeout: 120_000 + seeds.length * 30_000 },
+  { timeout: longestMs + 10_000 },
   async (seed) => {
-    const { saved, queued } = await playDay({ seed, steps: 100 })
+    const { saved, queued } = await playDay({ seed, steps: 100, longestMs })
     expect(saved).toBeGreaterThan(0)
     expect(queued).toBeGreaterThan(0)
   },

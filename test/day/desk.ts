@@ -1,11 +1,18 @@
 import { SESSION_PATH, SIGN_IN_PATH } from '../../host/offline/offlineContext'
 import type { Bridge } from '../../shared/channels'
 import type { JsonValue, KestavRequest, KestavResponse } from '../../shared/ipc'
+import { type CommandKind, fateOf } from '../../shared/refusals'
 import { type Session, sessionEnvelopeSchema } from '../../shared/session'
-import type { KillableHost } from '../kill/killableHost'
+import { HOST_KILLED, type KillableHost } from '../kill/killableHost'
 
-/** What the page tells the user of a command. `open`: it may have been carried out. */
-export type Told = 'saved' | 'queued' | 'refused' | 'open'
+/**
+ * What the page tells the user of a command. `open`: it may have been carried out. `kept`: the same, but the device has it,
+ * and finds out.
+ */
+export type Told = 'saved' | 'queued' | 'refused' | 'open' | 'kept'
+
+/** For a server that hangs. In earnest it takes half a minute and more. */
+const SHORT_PATIENCE_MS = 2_500
 
 /** Against the promise, whatever the trouble. */
 export class Broken extends Error {}
@@ -26,6 +33,7 @@ export class Desk {
   /** Another page, or another user on it: the forms of the last one are gone. */
   turn = 0
   private isLineDown = false
+  private isPatient = true
   /** What waits in it can't be seen until the next start. */
   isStoreHeld = false
   /** For the log. */
@@ -145,11 +153,17 @@ export class Desk {
     await this.host.change({ isLineDown: isDown })
   }
 
+  async bePatient(isPatient: boolean): Promise<void> {
+    this.isPatient = isPatient
+    await this.host.change({ patienceMs: isPatient ? Number.POSITIVE_INFINITY : SHORT_PATIENCE_MS })
+  }
+
   async restart(isStoreHeld = false): Promise<void> {
     this.showSignIn()
     this.isStoreHeld = isStoreHeld
     await this.host.restart({ isStoreHeld })
     await this.changeLine(this.isLineDown)
+    await this.bePatient(this.isPatient)
     await this.load()
   }
 }
@@ -157,10 +171,9 @@ export class Desk {
 const endsSession = (reply: KestavResponse) =>
   !reply.ok && (['unauthenticated', 'password_change_required'].includes(reply.failure) || reply.status === 401)
 
-/** What the page says of a command's answer. */
-export function toldOf(reply: KestavResponse): Told {
+/** What the page says of a command's answer; of a repeat, it holds for the earlier attempts, too. */
+export function toldOf(reply: KestavResponse, kind: CommandKind, isRepeat: boolean): Told {
   if (reply.ok) return reply.source === 'offline' ? 'queued' : 'saved'
-  if (endsSession(reply)) return 'open'
-  const isRefused = reply.failure === 'refused' || (reply.failure === 'http' && (reply.status ?? 0) < 500)
-  return isRefused ? 'refused' : 'open'
+  if (fateOf(reply, kind, isRepeat) === 'denied') return 'refused'
+  return kind === 'kept' && !reply.source && !reply.detail?.includes(HOST_KILLED) ? 'kept' : 'open'
 }

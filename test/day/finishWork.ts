@@ -1,4 +1,7 @@
+import { setTimeout } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
+import type { Company } from '../../dev/server/company/company'
+import { allocationsOf } from '../../dev/server/sales/deviceStock'
 import { auditBase } from '../../shared/auditRequests'
 import type { AuditLocalStatus } from '../../shared/inventoryAudit'
 import type { KestavRequest, KestavResponse } from '../../shared/ipc'
@@ -8,18 +11,19 @@ import { acknowledge, acknowledgeCount } from './work'
 
 type Known = { name: string; told: Told }
 
-/** The user looks into every list of unfinished work, until nothing is left. */
+/** The user looks into every list of unfinished work, until nothing is left. `deedOf` is asked about all that he finds there. */
 export async function finishWork(desk: Desk, deedOf: (key: string) => Known | undefined): Promise<void> {
   for (const journal of [desk.bridge.customerRecovery, desk.bridge.stockRecovery]) {
     const { available, items } = await journal.list()
     if (!available) throw new Broken(`${desk.name}: the saved commands can't be read`)
     for (const { key } of items) {
+      deedOf(key)
       const { request, response } = await journal.retry(key)
       await acknowledge(desk, request, response)
       await expectClear(desk, JSON.stringify(request.body), response)
     }
   }
-  await sendCounts(desk)
+  await sendCounts(desk, deedOf)
   await sendOperations(desk, deedOf)
 }
 
@@ -31,10 +35,11 @@ async function expectClear(desk: Desk, what: string, reply: KestavResponse) {
   throw new Broken(`${desk.name}: ${what} stays open: ${JSON.stringify(reply)}, ${error}`)
 }
 
-async function sendCounts(desk: Desk) {
+async function sendCounts(desk: Desk, deedOf: (key: string) => Known | undefined) {
   const status = await desk.read<{ data: AuditLocalStatus }>(`${auditBase}/local/status`)
   if (!status?.data.available) throw new Broken(`${desk.name}: the saved counts can't be read`)
   for (const item of status.data.items) {
+    deedOf(item.key)
     const reply = await desk.post(`${auditBase}/local/actions`, { operation: 'retry', key: item.key })
     if (reply.ok) await acknowledgeCount(desk, item.key, reply)
     await expectClear(desk, JSON.stringify(item), reply)
@@ -53,14 +58,40 @@ async function sendOperations(desk: Desk, deedOf: (key: string) => Known | undef
   if (status.stock?.pendingRequest) status = await offline.resumeStockRequest()
   // Nobody was promised this.
   for (const { id, canDiscard } of refused(status)) {
-    if (canDiscard && toldOf(id) === 'open') status = await offline.discardHR(id)
+    if (canDiscard && ['open', 'kept'].includes(toldOf(id) ?? '')) status = await offline.discardHR(id)
   }
+  for (const { id } of status.operations) deedOf(id)
   const left = status.operations.filter((row) => !['done', 'cancelled'].includes(row.status))
   if (left.length || !status.available) {
     const rows = left.map((row) => `${deedOf(row.id)?.name ?? row.label} ${row.status}: ${row.error}`)
     throw new Broken(`${desk.name}: can't be finished: ${rows.join('; ') || status.error}`)
   }
 }
+
+/** Gives what the device holds of the server's stock for its user; the server must have set aside just that. */
+export async function compareQuota(desk: Desk, company: Company): Promise<string[]> {
+  const problems = async () => {
+    const { stock } = await desk.bridge.offline.status()
+    return (stock?.rows ?? []).map(({ id, name, available }) => {
+      const setAside = leftOf(allocationsOf(company).get(id))
+      return { id, problem: available !== setAside && `${available} of ${name} in place of ${setAside}` }
+    })
+  }
+  const deadline = Date.now() + 5_000
+  for (;;) {
+    const rows = await problems()
+    const problem = rows.find((row) => row.problem)?.problem
+    if (!problem) return rows.map(({ id }) => id)
+    if (Date.now() > deadline) throw new Broken(`${desk.name}: ${desk.person} may sell ${problem}`)
+    // The device takes over what the server says after this.
+    await desk.checkSession()
+    await setTimeout(100)
+  }
+}
+
+type Allocation = { quantity: number; used: number; returned: number }
+export const leftOf = ({ quantity, used, returned }: Allocation = { quantity: 0, used: 0, returned: 0 }) =>
+  quantity - used - returned
 
 /** What the windows show, the same whether the server is there or not. */
 const SHOWN: [string, KestavRequest['query']?][] = [
@@ -81,8 +112,17 @@ export async function compareCopies(desk: Desk): Promise<void> {
   await desk.changeLine(false)
   await desk.checkSession()
   for (const [index, [path]] of SHOWN.entries()) {
-    if (online[index] && isDeepStrictEqual(online[index], offline[index])) continue
-    const [shown, kept] = [online[index], offline[index]].map((data) => JSON.stringify(data).slice(0, 300))
-    throw new Broken(`${desk.name}: without the line ${path} shows ${kept} in place of ${shown}`)
+    const difference = online[index] ? firstDifference(online[index], offline[index]) : 'nothing with it'
+    if (difference) throw new Broken(`${desk.name}: without the line ${path} differs: ${difference}`)
   }
+}
+
+function firstDifference(shown: unknown, kept: unknown, place = ''): string | null {
+  if (isDeepStrictEqual(shown, kept)) return null
+  const isRecord = (data: unknown): data is Record<string, unknown> => typeof data === 'object' && data !== null
+  if (!isRecord(shown) || !isRecord(kept)) {
+    return `${place} is ${JSON.stringify(kept)?.slice(0, 300)} in place of ${JSON.stringify(shown)?.slice(0, 300)}`
+  }
+  const name = Object.keys({ ...shown, ...kept }).find((key) => !isDeepStrictEqual(shown[key], kept[key])) ?? ''
+  return firstDifference(shown[name], kept[name], `${place}/${name}`)
 }

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
+import { isDeepStrictEqual } from 'node:util'
 import type { Company } from '../../dev/server/company/company'
 import { moveStock, quantityOf } from '../../dev/server/company/products'
 import type { Random } from '../../dev/server/company/random'
-import { owedOn } from '../../dev/server/company/sales'
+import type { OrderItem } from '../../dev/server/company/records'
 import { vouchersOf } from '../../dev/server/finance/vouchers'
 import { hrOf } from '../../dev/server/hr/records'
 import { auditsOf } from '../../dev/server/inventory/inventoryAudit'
@@ -21,7 +22,7 @@ type Place = { desk: Desk; company: Company; random: Random; staff: Staff }
 
 /** A filled form: pressed again, it sends the same under the same key. */
 export type Form = {
-  save(): Promise<Told>
+  save(isRepeat: boolean): Promise<Told>
   /** Under which the device may keep it. */
   key?: string
   /** What every request that carries it holds, word for word. */
@@ -31,7 +32,12 @@ export type Form = {
 }
 
 /** Opens a form and fills it, or gives null when the window has nothing to work with. */
-export type Work = { name: string; path: string; fill(place: Place, number: number): Promise<Form | null> }
+export type Work = {
+  name: string
+  /** Where its requests arrive. */
+  paths: string[]
+  fill(place: Place, number: number): Promise<Form | null>
+}
 
 const found = (count: number, problem?: string | false) => ({ count, problem: problem || undefined })
 const text = (name: string, number: number) => `${name} ${number}.`
@@ -77,7 +83,7 @@ function restock(company: Company, productId: number, branch_id: number) {
 /** At the till: through the server, or out of the device's own stock while it is away. */
 const sale: Work = {
   name: 'sale',
-  path: '/pos/create-order',
+  paths: ['/pos/create-order', '/api/v1/desktop/sync/pos-sale'],
   async fill(place, number) {
     const { desk, company, random } = place
     const user = company.userNamed(desk.person ?? '')
@@ -98,13 +104,15 @@ const sale: Work = {
     return {
       key: id,
       trace: `"price":${price}`,
-      async save() {
+      async save(isRepeat) {
         if (desk.isOnline && !isReserved && !isKeptHere) {
           const lines = items.map((line) => ({ ...line, color: '' }))
           const body = { customer_id: customer.id, items: lines, discount_amount: 0, submission_token: id }
-          return toldOf(
-            await desk.post('/pos/create-order', { ...body, ...(desk.branch && { branch_id: desk.branch }) }),
-          )
+          const reply = await desk.post('/pos/create-order', {
+            ...body,
+            ...(desk.branch && { branch_id: desk.branch }),
+          })
+          return toldOf(reply, 'keyed', isRepeat)
         }
         const input = {
           kind: 'pos' as const,
@@ -117,8 +125,8 @@ const sale: Work = {
             ? { payment: 'cash' as const, accountId: account.id }
             : { payment: 'credit' as const, accountId: null }),
         }
-        const told = await keptHere(desk.bridge.offline.savePosSale(id, input))
-        isKeptHere ||= told !== 'refused'
+        const told = await keptHere(desk.bridge.offline.savePosSale(id, input), isRepeat)
+        isKeptHere ||= told === 'queued' || (told === 'open' && !isRepeat)
         if (told === 'queued') void desk.bridge.offline.synchronize().catch(() => {})
         return told
       },
@@ -126,24 +134,33 @@ const sale: Work = {
         const orders = company.orders.rows.filter((order) => order.items.some((line) => line.price === price))
         const [order] = orders
         const isElsewhere = order && (order.branch_id !== branch || order.user_id !== user.id)
-        const isOwed = order && isKeptHere && isPaid && owedOn(order) > 0
-        return found(orders.length, (isElsewhere && 'in another branch or name') || (isOwed && 'not paid'))
+        const isOther = order && !isDeepStrictEqual(order.items.map(goodsOf), [{ ...item, price }])
+        const paid = order?.payments.map((payment) => payment.amount) ?? []
+        const isPaidOtherwise = isKeptHere && !isDeepStrictEqual(paid, isPaid ? [item.qty * price] : [])
+        return found(
+          orders.length,
+          (isElsewhere && 'in another branch or name') ||
+            (isOther && `other goods: ${JSON.stringify(order.items)}`) ||
+            (order && isPaidOtherwise && `paid with ${paid}`),
+        )
       },
     }
   },
 }
 
-/** What the host keeps by itself is never half done, unless the host is gone. */
-const keptHere = (kept: Promise<unknown>): Promise<Told> =>
+const goodsOf = ({ product_id, quantity, price }: OrderItem) => ({ product_id, qty: quantity, price })
+
+/** What the host keeps by itself is never half done, unless the host is gone. Its no tells nothing of an earlier attempt. */
+const keptHere = (kept: Promise<unknown>, isRepeat: boolean): Promise<Told> =>
   kept.then(
     () => 'queued',
-    ({ message }) => (message === HOST_KILLED ? 'open' : 'refused'),
+    ({ message }) => (isRepeat || message === HOST_KILLED ? 'open' : 'refused'),
   )
 
 /** Goods for a supplier, kept on the device first. */
 const supplierSale: Work = {
   name: 'supplier sale',
-  path: '/api/v1/desktop/sync/supplier-sale',
+  paths: ['/api/v1/desktop/sync/supplier-sale'],
   async fill(place, number) {
     const { desk, company } = place
     const item = await goods(place, true)
@@ -152,10 +169,10 @@ const supplierSale: Work = {
     const branch = homeOf(company, desk)
     return {
       trace: note,
-      async save() {
+      async save(isRepeat) {
         const draft = { supplierId: 1, supplierName: company.suppliers.get(1).name, items: [item], note }
         const kept = desk.bridge.offline.saveSupplierDraft({ ...draft, stockMode: 'reserved' })
-        const told = await keptHere(kept)
+        const told = await keptHere(kept, isRepeat)
         if (desk.isOnline) void desk.bridge.offline.synchronize().catch(() => {})
         return told
       },
@@ -164,7 +181,13 @@ const supplierSale: Work = {
         const entry = company.books.entries.find(({ description }) =>
           description.includes(sales[0]?.document_number ?? 'none'),
         )
-        return found(sales.length, sales.length > 0 && entry?.branch_id !== branch && 'in another branch')
+        const amount = sales[0]?.amount
+        return found(
+          sales.length,
+          sales.length > 0 &&
+            ((entry?.branch_id !== branch && 'in another branch') ||
+              (amount !== item.qty * item.price && `worth ${amount}`)),
+        )
       },
     }
   },
@@ -173,7 +196,7 @@ const supplierSale: Work = {
 /** A voucher: a draft, which the device may keep, or one that moves money at once. */
 const voucher = (intent: 'draft' | 'post'): Work => ({
   name: `${intent} voucher`,
-  path: '/api/finance/commands',
+  paths: ['/api/finance/commands'],
   async fill({ desk, company }, number) {
     const meta = await desk.read<{ data: { accounts: Account[] } }>('/api/finance/meta')
     const account = meta?.data.accounts.find(({ branch_id }) => branch_id === homeOf(company, desk))
@@ -185,7 +208,7 @@ const voucher = (intent: 'draft' | 'post'): Work => ({
         operation: 'voucher.create',
         idempotency_key: randomUUID(),
         category: 'other_income',
-        amount: 1_000,
+        amount: 1_000 + number,
         intent,
       },
       treasury_account_id: account.id,
@@ -195,13 +218,18 @@ const voucher = (intent: 'draft' | 'post'): Work => ({
     }
     return {
       trace: notes,
-      save: async () => toldOf(await desk.post('/api/finance/commands', body)),
+      save: async (isRepeat) => toldOf(await desk.post('/api/finance/commands', body), 'keyed', isRepeat),
       inBooks() {
         const vouchers = vouchersOf(company).rows.filter((row) => row.notes === notes)
         const [row] = vouchers
         const isElsewhere = row && (row.branch_id !== account.branch_id || row.audit[0]?.created_by !== user.id)
         const isOther = row && row.status !== (intent === 'post' ? 'posted' : 'draft')
-        return found(vouchers.length, (isElsewhere && 'in another branch or name') || (isOther && row.status))
+        return found(
+          vouchers.length,
+          (isElsewhere && 'in another branch or name') ||
+            (isOther && row.status) ||
+            (row && row.amount !== 1_000 + number && `over ${row.amount}`),
+        )
       },
     }
   },
@@ -210,14 +238,17 @@ const voucher = (intent: 'draft' | 'post'): Work => ({
 const HR = '/hr/api/commands'
 
 /** An HR form keeps its id until it has succeeded. */
-function hrForm(desk: Desk, action: string, payload: Body) {
+function hrForm(desk: Desk, action: string, payload: Body): Pick<Form, 'key' | 'save'> {
   const id = randomUUID()
-  return { key: id, save: async () => toldOf(await desk.post(HR, { id, action, payload })) }
+  return {
+    key: id,
+    save: async (isRepeat) => toldOf(await desk.post(HR, { id, action, payload }), 'kept', isRepeat),
+  }
 }
 
 const note: Work = {
   name: 'note',
-  path: HR,
+  paths: [HR],
   async fill({ desk, staff, company }, number) {
     const person = staff.of(desk)
     const title = text('note', number)
@@ -231,7 +262,7 @@ const note: Work = {
 
 const newEmployee: Work = {
   name: 'new employee',
-  path: HR,
+  paths: [HR],
   async fill({ desk, company }, number) {
     const name = text('employee', number)
     const branch_id = homeOf(company, desk)
@@ -253,7 +284,7 @@ const SENT = ['name', 'code', 'email', 'job_title', ...EDITED]
 /** Changes one field of somebody's file; the form sends all of them as it has read them. */
 const edit: Work = {
   name: 'edit',
-  path: HR,
+  paths: [HR],
   async fill({ desk, staff, company }, number) {
     // An earlier edit that waits for the user would not fit any more after a newer one.
     const { available, conflicts } = await desk.bridge.offline.status()
@@ -280,7 +311,7 @@ const edit: Work = {
 /** Somebody comes or goes, as his file says. */
 const attendance: Work = {
   name: 'attendance',
-  path: HR,
+  paths: [HR],
   async fill({ desk, staff, company }) {
     const { id, events } = staff.of(desk)
     const file = await desk.read<StaffFile>(`/hr/api/people/${id}`)
@@ -310,10 +341,15 @@ const attendance: Work = {
 const seconds = (moment: string) => Math.floor(Date.parse(moment) / 1000) * 1000
 
 /** A command that the host writes down before it leaves. The page takes note of its confirmation. */
-async function saveCommand(desk: Desk, request: KestavRequest): Promise<Told> {
-  const reply = await desk.ask(request)
-  if (reply.ok) await acknowledge(desk, request, reply)
-  return toldOf(reply)
+function journalled(desk: Desk, key: string, request: KestavRequest): Pick<Form, 'key' | 'save'> {
+  return {
+    key,
+    async save(isRepeat) {
+      const reply = await desk.ask(request)
+      if (reply.ok) await acknowledge(desk, request, reply)
+      return toldOf(reply, 'kept', isRepeat)
+    },
+  }
 }
 
 export async function acknowledge({ bridge }: Desk, { path, body }: KestavRequest, reply: KestavResponse) {
@@ -327,14 +363,15 @@ export async function acknowledge({ bridge }: Desk, { path, body }: KestavReques
 const CUSTOMERS = '/api/v1/desktop/customers/commands'
 const customer: Work = {
   name: 'customer',
-  path: CUSTOMERS,
+  paths: [CUSTOMERS],
   async fill({ desk, company }, number) {
     const name = text('customer', number)
     const data = { name, phone: `0770${1_000_000 + number}`, phone2: '', city: '', address: '', notes: '' }
-    const body = { operation: 'create', idempotency_key: randomUUID(), data }
+    const idempotency_key = randomUUID()
+    const body = { operation: 'create', idempotency_key, data }
     return {
       trace: name,
-      save: () => saveCommand(desk, { method: 'POST', path: CUSTOMERS, body }),
+      ...journalled(desk, idempotency_key, { method: 'POST', path: CUSTOMERS, body }),
       inBooks: () => found(company.customers.rows.filter((row) => row.name === name).length),
     }
   },
@@ -344,7 +381,7 @@ const STOCK = '/api/v1/desktop/stock-operations'
 type StockRow = { product_id: number; variant_name: string; available: number }
 const transfer: Work = {
   name: 'transfer',
-  path: STOCK,
+  paths: [STOCK],
   async fill({ desk, company, random }, number) {
     const from = homeOf(company, desk)
     const query = { kind: 'branch', location: `branch:${from}`, page: 3, page_size: 100 }
@@ -352,18 +389,25 @@ const transfer: Work = {
     const rows = stocks?.data.items.filter(({ available }) => available > 3) ?? []
     if (!rows.length) return null
     const { product_id, variant_name } = random.pick(rows)
+    const quantity = random.between(1, 3)
     const reason = text('transfer', number)
+    const operation_id = randomUUID()
     const body = {
-      operation_id: randomUUID(),
+      operation_id,
       reason,
       from_location: `branch:${from}`,
       to_location: `branch:${3 - from}`,
-      lines: [{ product_id, variant_name, quantity: 1 }],
+      lines: [{ product_id, variant_name, quantity }],
     }
     return {
       trace: reason,
-      save: () => saveCommand(desk, { method: 'POST', path: `${STOCK}/branch/transfers`, body }),
-      inBooks: () => found(documentsOf(company).transfers.rows.filter((row) => row.note === reason).length),
+      ...journalled(desk, operation_id, { method: 'POST', path: `${STOCK}/branch/transfers`, body }),
+      inBooks() {
+        const transfers = documentsOf(company).transfers.rows.filter((row) => row.note === reason)
+        const lines = transfers[0]?.lines.map((line) => [line.product_id, line.option, line.quantity])
+        const isOther = lines && !isDeepStrictEqual(lines, [[product_id, variant_name, quantity]])
+        return found(transfers.length, isOther && `other goods: ${JSON.stringify(lines)}`)
+      },
     }
   },
 }
@@ -374,7 +418,7 @@ type AuditDetails = { data: { line: { version: number } } }
 /** Counts a line of the stocktaking that is under way; some lines are downloaded first, to be counted anywhere. */
 const count: Work = {
   name: 'count',
-  path: AUDIT,
+  paths: [AUDIT],
   async fill({ desk, staff, random, company }, number) {
     const line_id = staff.nextLine(desk)
     if (!line_id) return null
@@ -388,15 +432,19 @@ const count: Work = {
     const { ticket = null } = (begun.data as { data: Body }).data
     const notes = text('count', number)
     const idempotency_key = randomUUID()
-    const asked = { action: 'save_count', line_id, version, ticket, quantity: random.between(0, 9), notes }
+    const quantity = random.between(0, 9)
+    const asked = { action: 'save_count', line_id, version, ticket, quantity, notes }
     return {
+      key: idempotency_key,
       trace: notes,
-      save: async () => toldOf(await auditCommand(desk, asked, idempotency_key)),
-      inBooks: () =>
-        found(
-          auditsOf(company).audits.flatMap(({ history }) => history.filter(({ detail }) => detail.notes === notes))
-            .length,
-        ),
+      save: async (isRepeat) => toldOf(await auditCommand(desk, asked, idempotency_key), 'kept', isRepeat),
+      inBooks() {
+        const counts = auditsOf(company).audits.flatMap(({ history }) =>
+          history.filter(({ detail }) => detail.notes === notes),
+        )
+        const counted = counts[0]?.detail.after
+        return found(counts.length, counts.length > 0 && counted !== quantity && `counted ${counted}`)
+      },
     }
   },
 }
