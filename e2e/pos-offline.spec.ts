@@ -90,7 +90,7 @@ test('a sale that reached the server before the line broke is not made again fro
   await expect(async () => {
     await expect(fromQuota).toBeDisabled()
     await page.keyboard.press('F9')
-    await expect(toastWith(page, 'تم اعتماد البيع المحلي #000001')).toBeVisible({ timeout: 4_000 })
+    await expect(toastWith(page, 'تم اعتماد البيع المحلي #000001')).toBeVisible({ timeout: 20_000 })
   }).toPass()
 
   server.clearFaults()

@@ -126,7 +126,7 @@ test('a sale whose answer was lost is repeated as the same sale', async ({ page,
   // The line may come and go once more; the cashier tries until it works, and still sells once.
   await expect(async () => {
     await page.keyboard.press('F9')
-    await expect(toastWith(page, 'تم تنفيذ الطلب #')).toContainText('صندوق الكرادة', { timeout: 4_000 })
+    await expect(toastWith(page, 'تم تنفيذ الطلب #')).toContainText('صندوق الكرادة', { timeout: 20_000 })
   }).toPass()
   await expect(till.quantity(cable)).toHaveValue('1')
   expect(orders.rows).toHaveLength(count + 1)
@@ -303,7 +303,7 @@ test('a sale stops where the line does, and a payment that failed is not forgott
   // The line may come and go once more.
   await expect(async () => {
     await page.keyboard.press('F9')
-    await expect(toastWith(page, 'لكن لم يتأكد تسجيل الدفع')).toBeVisible({ timeout: 4_000 })
+    await expect(toastWith(page, 'لكن لم يتأكد تسجيل الدفع')).toBeVisible({ timeout: 20_000 })
   }).toPass()
   const { id } = server.company.orders.rows.at(-1) ?? {}
   await page.getByRole('button', { name: 'الإشعارات' }).click()

@@ -40,7 +40,8 @@ test('no class is lost to slow replies, a colleague, a failure or leaving at onc
   const old = await fetch(`${server.url}${path}`, { headers: { cookie: server.signIn() } })
   const read = hold()
   const before = server.received(`GET ${path}`).length
-  server.eachRead(path, { wait: read.wait, answer: { status: 200, body: await old.json() } })
+  // Only this one: the save begins with a read of its own.
+  server.next(`GET ${path}`, { wait: read.wait, answer: { status: 200, body: await old.json() } })
   await expect.poll(() => server.received(`GET ${path}`).length, { timeout: 10_000 }).toBeGreaterThan(before)
   const save = hold()
   server.next(`POST ${path}/selections`, { wait: save.wait })

@@ -124,6 +124,8 @@ export type KestavFailure = {
    * check: it hasn't left, since the question that goes before it, such as whether the session goes on, has ended so.
    */
   source?: 'host' | 'check'
+  /** The local operation that finds out what has become of it. */
+  keptAs?: string
 }
 export type KestavResponse = KestavSuccess | KestavFailure
 

@@ -42,9 +42,10 @@ export function rightsOf({ user, permissions, roles, hr_scope_revision }: Sessio
   return JSON.stringify([[...permissions].sort(), user.role, [...roles].sort(), hr_scope_revision ?? null])
 }
 
-export const SESSION_PATH = '/api/v1/desktop/auth/session'
-export const SIGN_IN_PATH = '/api/v1/desktop/auth/login'
-export const SIGN_OUT_PATH = '/api/v1/desktop/auth/logout'
+export const AUTH_PATH = '/api/v1/desktop/auth'
+export const SESSION_PATH = `${AUTH_PATH}/session`
+export const SIGN_IN_PATH = `${AUTH_PATH}/login`
+export const SIGN_OUT_PATH = `${AUTH_PATH}/logout`
 
 /** The server says that nobody is signed in, or that the password must be changed first. */
 export const endsSession = (response: KestavResponse): boolean =>

@@ -1,4 +1,5 @@
 import { type QueryClient, useMutation, useQueryClient } from '@tanstack/react-query'
+import { toApiError } from '../api/errors'
 import { auth } from '../api/kestav/auth'
 import { branches } from '../api/kestav/branches'
 import { configQueryKey, sessionQueryKey } from '../api/queryClient'
@@ -57,22 +58,24 @@ export const renewListsByWorkplace = (client: QueryClient): (() => void) =>
   })
 
 const ASK_AGAIN_MS = 2_000
+const TRIES = 5
 
-/** Where the server sees the user now. Until it has said so, nothing else may be sent. */
+/**
+ * Where the server sees the user now. Until it has said so, nothing else may be sent, and the till stands still: should it
+ * take long, the user goes on, and the host asks before it sends anything.
+ */
 async function readWorkplace(client: QueryClient) {
   // One that was asked before tells of the last branch.
   await client.cancelQueries({ queryKey: sessionQueryKey })
-  const session = await client
-    .fetchQuery({
-      queryKey: sessionQueryKey,
-      queryFn: () => auth.session(),
-      staleTime: 0,
-      retry: (_failures, error) => isOutcomeOpen(error),
-      retryDelay: ASK_AGAIN_MS,
-    })
-    .catch(() => null)
+  const session = await client.fetchQuery({
+    queryKey: sessionQueryKey,
+    queryFn: () => auth.session(),
+    staleTime: 0,
+    retry: (failures, error) => failures < TRIES && isOutcomeOpen(error, 'kept') && !toApiError(error).endsSession,
+    retryDelay: ASK_AGAIN_MS,
+  })
   const store = SessionStore.getState()
-  if (session && store.status === 'signed_in') store.signedIn(session)
+  if (store.status === 'signed_in') store.signedIn(session)
 }
 
 /**
@@ -95,7 +98,9 @@ export function useSwitchScope(onSwitched?: () => void) {
         (error: unknown) => error,
       )
       if (failure && !isOutcomeOpen(failure)) throw failure
-      await readWorkplace(client)
+      await readWorkplace(client).catch((error) => {
+        throw failure ?? error
+      })
       if (failure && workplaceOf(SessionStore.getState().session) === before) throw failure
     },
     onSuccess: () => {

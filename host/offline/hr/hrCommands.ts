@@ -52,12 +52,14 @@ export async function hrCommand(device: LocalDevice, request: KestavRequest, sen
   if (receipt) return { ok: true, status: 200, data: receipt }
   if (!leaves) return PENDING
 
+  const keptAs = command.id
   // It waits for its user, who has just left.
-  if (device.context()?.id !== context.id) return UNCONFIRMED
+  if (device.context()?.id !== context.id) return { ...UNCONFIRMED, keptAs }
   const attempt = { id: command.id, scope: context.id, isFirstTime }
   const reply = await deliver(device, attempt, () => device.ask({ ...request, body: command }, sender))
-  if (reply.ok && !isDone(device, command.id)) return UNCONFIRMED
-  return isConnectivityFailure(reply) && localAllowed ? PENDING : reply
+  if (reply.ok) return isDone(device, command.id) ? reply : { ...UNCONFIRMED, keptAs }
+  if (isConnectivityFailure(reply) && localAllowed) return PENDING
+  return fateOf(reply, 'kept', !isFirstTime) === 'denied' ? reply : { ...reply, keptAs }
 }
 
 const refused = (detail: string): KestavResponse => ({ ok: false, failure: 'refused', detail })

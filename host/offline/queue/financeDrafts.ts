@@ -68,7 +68,12 @@ async function keepOffline(
   body: z.infer<typeof commandSchema>,
 ): Promise<KestavResponse> {
   if (body.operation !== 'voucher.create' || (body.intent ?? 'draft') !== 'draft') {
-    return { ok: false, failure: 'network', detail: 'الاعتماد وتحريك الأرصدة يحتاجان اتصالاً بالخادم' }
+    return {
+      ok: false,
+      failure: 'network',
+      source: 'check',
+      detail: 'الاعتماد وتحريك الأرصدة يحتاجان اتصالاً بالخادم',
+    }
   }
   const { permissions } = context.session
   if (!permissions.includes('finance.view') || !permissions.includes('finance.create')) {

@@ -85,11 +85,12 @@ const wantsPause = (reply: KestavResponse): boolean => isHttpFailure(reply, 429)
 export const afterOpenSale = (reply: KestavResponse): NextStep =>
   wantsPause(reply) || (!reply.ok && reply.failure === 'network') ? 'stop' : 'hold its line'
 
-/** A file may break off each time, or run out of time for a minute: one of these is enough for a run. */
-export function afterRequest(reply: KestavResponse): NextStep {
-  if (wantsPause(reply)) return 'stop'
-  return isConnectivityFailure(reply) ? 'hold its line' : 'go on'
-}
+/**
+ * A file may break off each time, or run out of time for a minute: one of these is enough for a run. Whether the server wants
+ * a pause from sales, too, the first of them shows.
+ */
+export const afterRequest = (reply: KestavResponse): NextStep =>
+  wantsPause(reply) || isConnectivityFailure(reply) ? 'hold its line' : 'go on'
 
 /** The server's own reason for a refusal. */
 export function refusalText(response: KestavResponse): string | null {

@@ -16,9 +16,9 @@ export function fateAfter(error: unknown, kind: CommandKind, isRepeat: boolean):
   return fateOf({ ok: false, failure, status, source }, kind, isRepeat)
 }
 
-/** The request may have been carried out although no confirmation came. */
-export const isOutcomeOpen = (error: unknown): boolean =>
-  !(error instanceof Refusal) && fateAfter(error, 'keyed', false) === 'open'
+/** The request may have been carried out, or may still be, although no confirmation came. */
+export const isOutcomeOpen = (error: unknown, kind: CommandKind = 'keyed'): boolean =>
+  !(error instanceof Refusal) && fateAfter(error, kind, false) === 'open'
 
 /** Said after a lost answer to a command that carries no key: sent again, it would be booked twice. */
 export const CHECK_BEFORE_SAVING_AGAIN = 'لم يتأكد وصول نتيجة الحفظ؛ راجع القائمة قبل إعادة الحفظ.'

@@ -2,6 +2,7 @@ import { toApiError } from '../../../api/errors'
 import { type HrCommandResult, hr } from '../../../api/kestav/hr'
 import { useCommand } from '../../../ui/writes/useCommand'
 import { filledIn } from './hrAction'
+import { rememberLost, useHasLost } from './lostRequests'
 
 type HrCommandBody = { action: string; payload: Record<string, unknown> }
 
@@ -16,7 +17,7 @@ type HrCommandOptions = {
 /** Said when the host could not keep it. */
 const NOT_KEPT = 'لن يُرسل هذا الطلب تلقائياً. أعد الحفظ دون تعديل لإتمامه، ولا تنشئ طلباً جديداً.'
 
-/** Said by a form that is opened after the last one for the same record was given up without an answer. */
+/** Said by a form that is opened while it is unknown how an earlier request for the same record ended. */
 const EARLIER_MAY_ARRIVE = 'طلبك السابق لم تتأكد نتيجته، وقد يُنفَّذ تلقائياً. راجع السجل قبل حفظ طلب جديد.'
 
 /** A change of the staff's data. Without the server the host decides what may wait on the device. */
@@ -24,15 +25,20 @@ export function useHrCommand({ record, ...form }: HrCommandOptions) {
   const command = useCommand<HrCommandBody, HrCommandResult>('hr', {
     record: `hr/${record}`,
     filledIn,
-    send: ({ key, body: { action, payload } }) => hr.command(action, payload, key),
+    send: ({ key, body: { action, payload } }) =>
+      hr.command(action, payload, key).catch((error) => {
+        rememberLost(record, error)
+        throw error
+      }),
     success: (_body, { pending }) => (pending ? 'الطلب محفوظ محلياً وبانتظار المزامنة' : 'تم حفظ العملية'),
     ...form,
     refreshes: ['hr'],
     endsRefreshed: true,
     offline: null,
   })
-  if (command.says === null) return command
-  if (!command.open) return { ...command, says: EARLIER_MAY_ARRIVE }
+  const hasLost = useHasLost(record)
+  if (command.isPending) return command
+  if (!command.open) return { ...command, says: (hasLost ?? command.says !== null) ? EARLIER_MAY_ARRIVE : null }
   const { kind, source } = toApiError(command.error)
   return source === 'host' && kind === 'server' ? { ...command, says: NOT_KEPT } : command
 }

@@ -91,7 +91,7 @@ export function useAuditCommands(scope: string) {
         return receipt
       } catch (error) {
         // What the host says of a repeat by itself tells nothing of the first attempt.
-        const isOpen = isOutcomeOpen(error) || (command === pending && toApiError(error).source !== undefined)
+        const isOpen = isOutcomeOpen(error, 'kept') || (command === pending && toApiError(error).source !== undefined)
         setError(failureMessage(error))
         setPending(isOpen ? command : null)
         if (!isOpen) refused?.(error)

@@ -97,7 +97,7 @@ export function useCounting(counting: Counting) {
     })
   }
 
-  const open = useStable((line: AuditLine, origin: Card['origin']) => {
+  const open = useStable(async (line: AuditLine, origin: Card['origin']) => {
     if (!session || !mayCount() || line.excluded) return
     setSearch('')
     setCard({
@@ -113,7 +113,14 @@ export function useCounting(counting: Counting) {
       giveTicket(line)(ticket)
       if (ticket.concurrent_counts) toast.info('يوجد عد مستقل لنفس الصنف؛ لا تجمع الأعداد تلقائياً')
     }
-    void commands.send(session.id, { action: 'begin_count', line_id, version }, { done, refused: leaveToNextPress })
+    let overtaken = false
+    const refused = (error: unknown) => {
+      overtaken = toApiError(error).kind === 'conflict'
+      leaveToNextPress()
+    }
+    await commands.send(session.id, { action: 'begin_count', line_id, version }, { done, refused })
+    // At once: from then on the server knows of what moves while the user counts.
+    if (overtaken) await openAgain(session.id, line, null, true)
   })
 
   async function save({ line, quantity: text, notes, ticket: held }: Card) {
@@ -142,7 +149,12 @@ export function useCounting(counting: Counting) {
    * Somebody else has counted the line or paused the session meanwhile, or the server that gave the former ticket is gone:
    * the next press saves, knowing of it.
    */
-  async function openAgain(sessionId: number, line: AuditLine, former: AuditReceipt | null) {
+  async function openAgain(
+    sessionId: number,
+    line: AuditLine,
+    former: AuditReceipt | null,
+    isOvertaken = former !== null,
+  ) {
     const read = inventoryAudit.detail(sessionId, line.id)
     const newest = await commands.occupy(() => read.catch((error) => commands.setError(failureMessage(error))))
     if (commands.isGone()) return
@@ -158,7 +170,7 @@ export function useCounting(counting: Counting) {
       setCard((card) => (card?.line.id === line.id ? { ...card, quantity: '' } : card))
       commands.setError(isBlind ? MAY_HAVE_MOVED : MOVED)
     }
-    const says = former ? (isLocal ? LINE_LOST : OVERTAKEN) : undefined
+    const says = isOvertaken ? (isLocal ? LINE_LOST : OVERTAKEN) : undefined
     const asked = { action: 'begin_count', line_id: line.id, version: newest.line.version } as const
     await commands.send(sessionId, asked, { done, refused: leaveToNextPress, says })
   }

@@ -69,21 +69,23 @@ function OpenPaymentDialog({ orderId, onClose }: { orderId: number; onClose: () 
   const canConfirm = loaded && problem === null && upToDate && !pay.isPending
 
   const settle = useStable(({ paidBefore }: NonNullable<typeof pay.reread>) => {
-    pay.release()
+    // It may be on its way: each time the order is read it is looked for again.
     if (form.paid === paidBefore) return
+    pay.release()
     toast.info(paymentReport(orderId, due))
     setError(due > 0 ? null : problem)
   })
   const { reread } = pay
+  // biome-ignore lint/correctness/useExhaustiveDependencies: also when the order has been read once more
   useEffect(() => {
     if (reread) settle(reread)
-  }, [reread, settle])
+  }, [reread, details.dataUpdatedAt, settle])
 
   function confirm() {
     if (!canConfirm) return
     setError(null)
     const payment = { orderId, mode, amount, deliveryFee, branchId, allocations: mergeAllocations(lines) }
-    pay.submit(() => ({ payment, paidBefore: form.paid }))
+    pay.submit(() => ({ payment, paidBefore: form.paid, missing: reread?.paidBefore }))
   }
 
   const failure = (!order && details.error) || (!accounts.data && accounts.error)

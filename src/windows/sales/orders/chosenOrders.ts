@@ -19,13 +19,9 @@ type NewestOrder = ChosenOrder & { shipping_company?: string | null; delivery_ag
  * The ticked orders, the first one ticked first. They stay as they were then, also when a refresh shows them changed or
  * takes them off the screen.
  */
-export function useTickedOrders(
-  ids: readonly number[],
-  rows: readonly OrderRow[] | undefined,
-  mayLookUp: boolean,
-): ChosenOrder[] {
+export function useTickedOrders(ids: readonly number[], rows: readonly OrderRow[] | undefined, mayLookUp: boolean) {
   const [seen, setSeen] = useState<ReadonlyMap<number, ChosenOrder>>(new Map())
-  const ticked = ids.map((id) => seen.get(id) ?? rows?.find((row) => row.id === id) ?? { id })
+  const ticked: ChosenOrder[] = ids.map((id) => seen.get(id) ?? rows?.find((row) => row.id === id) ?? { id })
   const known = ticked.filter(({ status }) => status !== undefined)
   if (known.length !== seen.size || known.some((order) => seen.get(order.id) !== order))
     setSeen(new Map(known.map((order) => [order.id, order])))
@@ -38,7 +34,9 @@ export function useTickedOrders(
       () => {},
     )
   }, [unseen, mayLookUp])
-  return ticked
+  /** The user has changed them himself: they count as they are from now on. */
+  const seeAnew = () => setSeen(new Map())
+  return { ticked, seeAnew }
 }
 
 /** For whoever may change orders. */

@@ -17,6 +17,9 @@ export const paymentReport = (orderId: number, remaining: number): string =>
     ? `تم تسديد جزء من الطلب #${orderId} — المتبقي ${formatMoney(remaining)}`
     : `تم تسديد الطلب #${orderId} بالكامل.`
 
+/** Changes with each payment of the order. */
+export const paidOf = ({ paid_amount, payment }: OrderDetails['order']): string => `${paid_amount} ${payment}`
+
 /** The part of a payment that one account receives. */
 export type AllocationLine = { key: number; accountId: number | null; amount: number }
 

@@ -10,6 +10,7 @@ import {
   followRequiredAmount,
   isSameFrame,
   type PaymentFrame,
+  paidOf,
   requiredAmount,
   validateOrderPayment,
 } from './orderPayment'
@@ -37,7 +38,7 @@ export function usePaymentForm({ order, accounts, branches, branchesSettled }: P
   }
 
   // Part of the order was paid meanwhile, perhaps by this very form: the amount must be thought over.
-  const paid = order && `${order.paid_amount} ${order.payment}`
+  const paid = order && paidOf(order)
   const [seenPaid, setSeenPaid] = useState(paid)
   if (paid !== seenPaid) {
     setSeenPaid(paid)
