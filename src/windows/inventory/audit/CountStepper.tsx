@@ -1,6 +1,7 @@
 import { Minus, Plus } from 'lucide-react'
 import type { Ref } from 'react'
 import { FigureInput } from '../../../ui/fields/FigureInput'
+import { TAKES_NO_CODES } from '../../../ui/keys/scannedFields'
 import { countOf, MOST_PIECES } from './countEntry'
 
 type CountStepperProps = {
@@ -32,6 +33,8 @@ export function CountStepper({ ref, value, onChange, onEnter, disabled, label = 
         value={value}
         disabled={disabled}
         onChange={onChange}
+        // A code that comes while somebody counts is refused, and he goes on typing here.
+        {...TAKES_NO_CODES}
         onKeyDown={({ key, currentTarget: { selectionStart, selectionEnd } }) => {
           // Only what was there before is marked.
           if (key === 'Enter') onEnter?.(selectionStart === selectionEnd)

@@ -51,16 +51,23 @@ export function useAuditCommands(scope: string) {
     void refreshFamilies(client, TOUCHED)
   }
 
-  /** Does one thing at a time; what is asked for meanwhile is dropped and answered with null. */
-  async function occupy<Result>(work: () => Promise<Result>): Promise<Result | null> {
+  /**
+   * Does one thing at a time; what is asked for meanwhile is dropped and answered with null. What `atEnd` is given shows
+   * together with the end: a field that was locked in between, for however short a moment, would lose what is typed.
+   */
+  async function occupy<Result>(work: (atEnd: (show: () => void) => void) => Promise<Result>): Promise<Result | null> {
     if (running.current || gone.current) return null
     running.current = true
     setBusy(true)
+    let showResult = () => {}
     try {
-      return await work()
+      return await work((show) => {
+        showResult = show
+      })
     } finally {
       running.current = false
       setBusy(false)
+      showResult()
     }
   }
 
@@ -76,7 +83,7 @@ export function useAuditCommands(scope: string) {
 
   /** Gives the receipt, or null when there is none (yet). */
   const run = (command: Command): Promise<AuditReceipt | null> =>
-    occupy(async () => {
+    occupy(async (atEnd) => {
       const { sessionId, body, done, refused, says = null } = command
       setError(says)
       try {
@@ -87,7 +94,7 @@ export function useAuditCommands(scope: string) {
         setPending(null)
         await refresh()
         if (gone.current) return null
-        done?.(receipt)
+        atEnd(() => done?.(receipt))
         return receipt
       } catch (error) {
         // What the host says of a repeat by itself tells nothing of the first attempt.

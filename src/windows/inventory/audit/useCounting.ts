@@ -242,7 +242,7 @@ export function useCounting(counting: Counting) {
     if (scanMode === 'select') {
       closeCamera()
       const typed = searchField.current?.value ?? ''
-      flushSync(() => open(line, 'search'))
+      flushSync(() => void open(line, 'search'))
       countField.current?.focus({ preventScroll: true })
       if (typed !== searched.current && countOf(typed) !== null) document.execCommand('insertText', false, typed)
       return
