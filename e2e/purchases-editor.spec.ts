@@ -90,6 +90,7 @@ test('a lost answer: the list is read again, and a warning stands before the nex
 
   await expect(editor.getByRole('alert')).toContainText('لا يوجد اتصال بـ KESTAV')
   await expect(editor.getByText('لم يتأكد وصول نتيجة الحفظ؛ راجع القائمة قبل إعادة الحفظ.')).toBeVisible()
+  await expect(editor).toContainText(`يظهر فيها بنفس البضاعة: ${purchases.rows.at(-1)?.invoice_no}`)
   await expect(quantity(charger)).toHaveValue('1')
   expect(purchases.rows).toHaveLength(count + 1)
   await page.keyboard.press('Escape')

@@ -120,7 +120,11 @@ async function sellOnServer(checkout: Checkout, account: PaymentAccount | null):
   })
   const order = await sent.catch(async (error) => {
     if (isOutcomeOpen(error)) rememberAttempt(checkout)
-    else await refuseOldPrices(error)
+    else {
+      // Kept, it would hold the prices of a sale that isn't on its way any more.
+      forgetKey(checkout)
+      await refuseOldPrices(error)
+    }
     throw error
   })
   const stockLocked = order.stock_locked ?? false
@@ -141,6 +145,11 @@ async function pay({ invoice_id, total }: PosOrderResult, account: PaymentAccoun
     const isPaid = found !== null && (found.order.paid_amount ?? 0) >= total
     return isPaid ? null : { problem: failureMessage(error), isOpen }
   }
+}
+
+/** Nothing has come of this attempt: a key that was made for it means nothing. That of an earlier one stays. */
+export function forgetKey({ cart, token }: Checkout): void {
+  if (CartStore.getState().submissionToken === token) CartStore.setState({ submissionToken: cart.submissionToken })
 }
 
 /** Why the server refuses a sale: to somebody who may not set prices an old one looks like his own. */
