@@ -65,8 +65,10 @@ test('a change of branch that nobody can confirm stops nobody, and nothing goes 
   const failure = page.getByText('حدث خطأ في خادم KESTAV')
   await expect(failure).toBeVisible()
   await page.keyboard.press('Escape')
+  // The same words will be said again.
+  await expect(failure).toBeHidden()
   await pack()
-  await expect(failure).toHaveCount(2)
+  await expect(failure).toBeVisible()
   findServer()
   await pack()
   await expect(scope).toContainText(other)

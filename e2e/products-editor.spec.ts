@@ -247,6 +247,9 @@ test.describe('the stock keeper', () => {
 
     const quantity = sheet.getByLabel('كمية التعديل')
     const apply = sheet.getByRole('button', { name: 'تطبيق على المخزون' })
+    // The form takes no 0, and the field says so at once.
+    await quantity.fill('0')
+    await expect(quantity).toHaveValue('1')
     await quantity.selectText()
     await quantity.press('Backspace')
     await quantity.press('3')

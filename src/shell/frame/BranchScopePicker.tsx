@@ -8,6 +8,7 @@ import { useSwitchScope } from '../../navigation/useSwitchScope'
 import { SessionStore } from '../../state/session'
 import { Popover } from '../../ui/dialogs/Popover'
 import { pressedOnce } from '../../ui/keys/pressedOnce'
+import { TAKES_NO_CODES } from '../../ui/keys/scannedFields'
 import { itemByArrow, UP_AND_DOWN } from '../../ui/lists/arrowKeys'
 import { useRead } from '../../ui/lists/useRead'
 import { failureMessage } from '../../ui/writes/failures'
@@ -123,6 +124,7 @@ function ScopeList({ meta, search, onSearch, switching }: ScopeListProps) {
           <input
             ref={field}
             type="search"
+            {...TAKES_NO_CODES}
             aria-label="بحث عن فرع"
             placeholder="ابحث عن فرع…"
             autoComplete="off"

@@ -1,5 +1,6 @@
 import { type ComponentType, lazy, Suspense } from 'react'
 import type { WindowId } from '../../state/windows'
+import { useScans } from '../../ui/keys/scans'
 import { RendererErrorBoundary } from '../RendererErrorBoundary'
 
 /** A screen that is loaded when its window is first mounted: `screen('OrdersWindow', () => import('…'))`. */
@@ -31,11 +32,14 @@ const WINDOW_SCREENS: Record<WindowId, ComponentType> = {
   productLinks: screen('ProductLinksWindow', () => import('../../windows/products/store/ProductLinksWindow')),
 }
 
+/** Who scans before the screen is there hears that it was too early. */
+const ScreenToCome = () => <div ref={useScans(null)} className="k-frame-body" />
+
 export function WindowScreen({ id }: { id: WindowId }) {
   const Screen = WINDOW_SCREENS[id]
   return (
     <RendererErrorBoundary>
-      <Suspense fallback={null}>
+      <Suspense fallback={<ScreenToCome />}>
         <Screen />
       </Suspense>
     </RendererErrorBoundary>

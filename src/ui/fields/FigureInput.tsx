@@ -30,9 +30,12 @@ const isSame = (one: string, other: string) => one === other || Number(one) === 
 const textWith = ({ value, selectionStart, selectionEnd }: HTMLInputElement, data: string) =>
   value.slice(0, selectionStart ?? 0) + data + value.slice(selectionEnd ?? value.length)
 
+/** An `InputEvent`, or the end of an input method's work. */
+type Edit = { inputType?: string; data: string | null; isTrusted: boolean }
+
 /** The marks that go with this edit. */
-const marksLost = ({ inputType = '', data }: InputEvent, text: string, before: string, kind: FigureKind) =>
-  inputType.startsWith('delete') || /^\d$/.test(latinDigits(data ?? '')) ? brokenMarks(text, before, kind) : ''
+const marksLost = ({ inputType = '', data }: Edit, text: string, before: string, kind: FigureKind) =>
+  inputType.startsWith('delete') || /^\d+$/.test(latinDigits(data ?? '')) ? brokenMarks(text, before, kind) : ''
 
 const isAllMarked = ({ value, selectionStart, selectionEnd }: HTMLInputElement) =>
   selectionStart === 0 && selectionEnd === value.length
@@ -62,6 +65,7 @@ export function FigureInput(props: FigureInputProps) {
   /** No hand has done anything there since it got the focus. */
   const isUntouched = useRef(false)
   const isTelling = useRef(false)
+  const beforeComposition = useRef('')
 
   useLayoutEffect(() => {
     const place = field.current
@@ -84,8 +88,13 @@ export function FigureInput(props: FigureInputProps) {
   // What somebody else has put there is taken the place of, too. A form that corrects what it hears leaves the caret.
   useLayoutEffect(() => {
     if (edit?.isGiven && !isTelling.current) field.current?.select()
+    // A form that keeps within bounds may hold what it held before: nothing has changed there, but this isn't what it heard.
+    if (edit && !edit.emptied && isTelling.current && !isSame(edit.heard, value)) {
+      const text = textToEdit(value, kind)
+      setEdit({ text, heard: text })
+    }
     isTelling.current = false
-  }, [edit])
+  }, [edit, value, kind])
 
   const hear = useStable((text: string) => {
     const figure = typedFigure(text, kind) ?? ''
@@ -94,6 +103,38 @@ export function FigureInput(props: FigureInputProps) {
     setEdit(document.activeElement === field.current ? { text, heard: figure, emptied: text === '' } : null)
     if (figure !== (edit?.heard ?? value)) onChange(figure)
   })
+
+  /** What a hand has changed there, or a code that is put back. */
+  function read(target: HTMLInputElement, event: Edit, before: string) {
+    const typed = plainText(target.value)
+    const lost = marksLost(event, typed, before, kind)
+    const clean = (part: string) => without(lost, plainText(part))
+    const text = typedFigure(clean(typed), kind) === null ? before : clean(typed)
+    if (text !== target.value) {
+      const caret = clean(target.value.slice(0, target.selectionStart ?? undefined)).length
+      target.value = text
+      target.setSelectionRange(caret, caret)
+    }
+    setEdit((now) => ({ text, heard: now?.heard ?? value, emptied: text === '' }))
+    neverTell(target)
+    // What a code had left there is put back by no hand.
+    const tell = () => {
+      if (event.isTrusted) isUntouched.current = false
+      hear(text)
+    }
+    if (event.inputType === 'insertText') tellSoon(target, tell, /^0+$/.test(text) ? FIRST_ZERO_MS : undefined)
+    else tell()
+  }
+
+  function insert(target: HTMLInputElement, copied: DataTransfer) {
+    const figure = copiedFigure(copied.getData('text/plain'), kind)
+    const text = figure && textWith(target, figure)
+    const isTooLong = text !== null && digitsOf(text).length > maxLength
+    // The one way to insert text that the user can undo.
+    if (text !== null && !isTooLong && typedFigure(text, kind) !== null) {
+      document.execCommand('insertText', false, figure ?? '')
+    } else toast.error('لم يُلصق النص: انسخ رقماً واحداً كاملاً.')
+  }
 
   return (
     <input
@@ -127,38 +168,30 @@ export function FigureInput(props: FigureInputProps) {
       }}
       onChange={({ target, nativeEvent }) => {
         const event = nativeEvent as InputEvent
-        const before = edit?.text ?? textToEdit(value, kind)
-        const typed = plainText(target.value)
-        const lost = marksLost(event, typed, before, kind)
-        const clean = (part: string) => without(lost, plainText(part))
-        const text = typedFigure(clean(typed), kind) === null ? before : clean(typed)
-        if (text !== target.value) {
-          const caret = clean(target.value.slice(0, target.selectionStart ?? undefined)).length
-          target.value = text
-          target.setSelectionRange(caret, caret)
-        }
-        setEdit((now) => ({ text, heard: now?.heard ?? value, emptied: text === '' }))
-        neverTell(target)
-        // What a code had left there is put back by no hand.
-        const tell = () => {
-          if (event.isTrusted) isUntouched.current = false
-          hear(text)
-        }
-        if (event.inputType === 'insertText') tellSoon(target, tell, /^0+$/.test(text) ? FIRST_ZERO_MS : undefined)
-        else tell()
+        // An input method would begin anew in a field that changes under it, and its digits would stand there twice.
+        if (event.isComposing) setEdit((now) => ({ text: target.value, heard: now?.heard ?? value }))
+        else read(target, event, edit?.text ?? textToEdit(value, kind))
+      }}
+      onCompositionStart={({ currentTarget }) => {
+        beforeComposition.current = currentTarget.value
+      }}
+      onCompositionEnd={({ currentTarget, nativeEvent }) => {
+        const event = nativeEvent as CompositionEvent
+        // Given up: it has already taken away what was marked.
+        if (!event.data) currentTarget.value = beforeComposition.current
+        read(currentTarget, event, beforeComposition.current)
       }}
       onPaste={(event) => {
         event.preventDefault()
-        const { currentTarget: target } = event
         // A copied number is never the end of another one.
-        if (target.selectionStart === target.selectionEnd) target.select()
-        const figure = copiedFigure(event.clipboardData.getData('text/plain'), kind)
-        const text = figure && textWith(target, figure)
-        const isTooLong = text !== null && digitsOf(text).length > maxLength
-        // The one way to insert text that the user can undo.
-        if (text !== null && !isTooLong && typedFigure(text, kind) !== null) {
-          document.execCommand('insertText', false, figure ?? '')
-        } else toast.error('لم يُلصق النص: انسخ رقماً واحداً كاملاً.')
+        if (event.currentTarget.selectionStart === event.currentTarget.selectionEnd) event.currentTarget.select()
+        insert(event.currentTarget, event.clipboardData)
+      }}
+      onDrop={(event) => {
+        event.preventDefault()
+        event.currentTarget.focus()
+        event.currentTarget.select()
+        insert(event.currentTarget, event.dataTransfer)
       }}
       onBlur={(event) => {
         isUntouched.current = false

@@ -5,6 +5,7 @@ import { joinClasses } from '../classes'
 import { Popover } from '../dialogs/Popover'
 import type { Icon } from '../icon'
 import { pressedOnce } from '../keys/pressedOnce'
+import { TAKES_NO_CODES } from '../keys/scannedFields'
 import { walkList } from '../lists/walkList'
 import { normalizeSelectText } from './selectText'
 
@@ -126,6 +127,7 @@ function OptionList<Value extends string | number>(props: OptionListProps<Value>
             ref={field}
             onKeyDown={press}
             type="search"
+            {...TAKES_NO_CODES}
             aria-label={`بحث في ${label}`}
             aria-controls={listId}
             aria-activedescendant={shown[highlight] && `${listId}-${highlight}`}
