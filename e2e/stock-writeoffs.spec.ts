@@ -18,6 +18,8 @@ test('somebody else was faster: the balance is refreshed, and what was typed goe
   await stock.act(await stock.find(product.sku), 'تسجيل التلف')
   const form = page.getByRole('dialog', { name: 'تسجيل تلف مخزون' })
   await form.getByRole('textbox', { name: 'الكمية التالفة' }).fill('2')
+  // The cost is that of two from now on.
+  await page.keyboard.press('Tab')
   await expect(form.getByRole('status', { name: 'الكلفة الفعلية للتلف' })).toContainText('د.ع')
 
   const other = { branch_id: 1, change: -1, type: 'writeoff', description: 'تلف' }
