@@ -17,6 +17,9 @@ type HrCommandOptions = {
 /** Said when the host could not keep it. */
 const NOT_KEPT = 'لن يُرسل هذا الطلب تلقائياً. أعد الحفظ دون تعديل لإتمامه، ولا تنشئ طلباً جديداً.'
 
+/** Said by the form that has sent it once the device has seen it through. */
+const HAS_ENDED = 'انتهت معالجة طلبك السابق؛ راجع السجل. ما تحفظه بعد التعديل طلب جديد.'
+
 /** Said by a form that is opened while it is unknown how an earlier request for the same record ended. */
 const EARLIER_MAY_ARRIVE = 'طلبك السابق لم تتأكد نتيجته، وقد يُنفَّذ تلقائياً. راجع السجل قبل حفظ طلب جديد.'
 
@@ -39,6 +42,14 @@ export function useHrCommand({ record, ...form }: HrCommandOptions) {
   const hasLost = useHasLost(record)
   if (command.isPending) return command
   if (!command.open) return { ...command, says: (hasLost ?? command.says !== null) ? EARLIER_MAY_ARRIVE : null }
+  const { open } = command
+  if (hasLost === false) {
+    return {
+      ...command,
+      says: HAS_ENDED,
+      submit: (build: () => HrCommandBody) => command.submit(build, () => filledIn(build()) !== filledIn(open.body)),
+    }
+  }
   const { kind, source } = toApiError(command.error)
   return source === 'host' && kind === 'server' ? { ...command, says: NOT_KEPT } : command
 }
