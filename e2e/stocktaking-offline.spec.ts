@@ -36,6 +36,8 @@ test('counts made without the server outlive a killed application and are sent o
   await shelves.frame.getByRole('region', { name: 'نتائج بحث الجرد' }).getByRole('button').first().click()
   await shelves.enter(inStock(byHand) + 3)
   await expect(toastWith(page, 'العد محفوظ محلياً؛ بانتظار المزامنة')).toBeVisible()
+  // Until the last count is kept, the next code is refused.
+  await expect(shelves.search).toBeEnabled()
   await scan(page, moved.barcode)
   await shelves.enter(inStock(moved))
   await shelves.frame.getByRole('radio', { name: 'عد قطعة لكل قراءة' }).click()
