@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { REPORT_SECTIONS } from '../../shared/reports'
 import { businessDate } from './company/time'
 import { groups } from './groups'
 import { readSheet } from './output/sheetFile'
@@ -51,20 +52,7 @@ async function post(path: string, body: object) {
 /** What the parts of the papers' addresses may be. */
 function valuesOf(name: string, pattern: string): (string | number)[] {
   if (name === 'ledger') return ['branch']
-  if (name === 'section')
-    return [
-      'sales',
-      'profit',
-      'expenses',
-      'cash',
-      'customers',
-      'purchases',
-      'inventory',
-      'invoices',
-      'employees',
-      'cashflow',
-      'equity',
-    ]
+  if (name === 'section') return [...REPORT_SECTIONS]
   if (pattern === '[a-z-]+')
     return ['trial-balance', 'profit-loss', 'balance-sheet', 'cash-flow', 'customer-aging', 'instalments']
   // The end of somebody's service is printed once there is one.
