@@ -1,5 +1,6 @@
 // A Windows of its own for the trial: Wine, with a stand-in for Edge.
 import { spawn, spawnSync } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
 import { mkdirSync, readdirSync, readFileSync, readlinkSync, realpathSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { findBrowser, run, traces } from '../../setup.mjs'
@@ -49,6 +50,10 @@ export async function startWine(modules) {
   mkdirSync(documents, { recursive: true })
   run('xvfb-run', ['-a', 'wine', 'winecfg', '/v', 'win10'], { env: { ...env, HOME: documents }, stdio: 'ignore' })
   rmSync(output, { force: true })
+  // Wine's key store makes the key that seals it when it is first used. Two applications at once would each make one,
+  // and one of them couldn't read what it has just kept.
+  const seal = ['/v', 'EncryptionKey', '/t', 'REG_BINARY', '/d', randomBytes(8).toString('hex')]
+  run('wine', ['reg', 'add', 'HKCU\\Software\\Wine\\Credential Manager', ...seal], { env, stdio: 'ignore' })
 
   const compile = (source, target, ...options) =>
     run('x86_64-w64-mingw32-gcc', ['-O2', '-s', join(here, source), '-o', join(drive, target), ...options])
