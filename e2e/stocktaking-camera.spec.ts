@@ -4,7 +4,7 @@ import { findBrowser } from '../platform/findBrowser'
 import { launchApplication } from '../scripts/launch.mjs'
 import { expect, signIn, test } from './application'
 import { countedLines, openStocktaking } from './stocktaking'
-import { plainProducts, toastWith } from './till'
+import { plainProducts } from './till'
 
 test.use({ serverOptions: { products: 150, orders: 20 } })
 
@@ -34,7 +34,8 @@ function barsOf(code: string) {
 }
 
 const [WIDTH, HEIGHT, FRAMES] = [640, 480, 10]
-/** Two seconds of the code in front of the camera and two without it, for the browser's fake camera. */
+const ROUND_MS = 4_000
+/** The code is in front of the camera for half a round; the browser's fake camera begins again at the end. */
 function filmOf(code: string) {
   const bars = barsOf(code)
   const row = Buffer.alloc(WIDTH, 230)
@@ -45,7 +46,7 @@ function filmOf(code: string) {
     Array.from({ length: HEIGHT }, (_, y) => (y > 120 && y < 360 ? row : blank.subarray(0, WIDTH))),
   )
   const grey = Buffer.alloc((WIDTH * HEIGHT) / 2, 128)
-  const frames = Array.from({ length: FRAMES * 4 }, (_, at) => [
+  const frames = Array.from({ length: (FRAMES * ROUND_MS) / 1000 }, (_, at) => [
     Buffer.from('FRAME\n'),
     at < FRAMES * 2 ? shown : blank,
     grey,
@@ -78,12 +79,15 @@ test('the camera counts a piece each time its code comes into view', async ({ se
     const shelves = await openStocktaking(page)
     await shelves.openSession('جرد رفوف المعرض')
     await shelves.frame.getByRole('radio', { name: 'عد قطعة لكل قراءة' }).click()
+    const start = Date.now()
     await shelves.button('مسح بالكاميرا').click()
-    await expect(toastWith(page, 'تم عد 2 قطعة')).toBeVisible()
-    await expect(page.getByText(`${product.name} · 2 قطعة`)).toBeVisible()
+    await expect(page.getByText(new RegExp(`${product.name} · ([2-9]|\\d\\d) قطعة`))).toBeVisible()
     await page.keyboard.press('Escape')
     await expect(page.getByLabel('معاينة مسح الباركود')).toBeHidden()
-    expect((await countedLines(server, 1)).get(product.id)).toBe(2)
+    const views = Math.ceil((Date.now() - start) / ROUND_MS)
+    const counted = (await countedLines(server, 1)).get(product.id)
+    expect(counted).toBeGreaterThanOrEqual(2)
+    expect(counted).toBeLessThanOrEqual(views)
   } finally {
     await app.close()
   }

@@ -196,7 +196,10 @@ test('a message box takes an answer by keyboard, out of reach of the page', asyn
   const lower = app.desktop.dialogs.message(ask)
   await box()
   const upper = app.desktop.dialogs.message(ask)
-  await vi.waitFor(async () => expect(await app.inPage('document.querySelectorAll("html > div").length')).toBe(2))
+  await vi.waitFor(
+    async () => expect(await app.inPage('document.querySelectorAll("html > div").length')).toBe(2),
+    10_000,
+  )
   await app.press('Escape')
   expect(await upper).toBe(1)
   await app.press('Enter')

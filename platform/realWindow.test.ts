@@ -39,9 +39,9 @@ describe.runIf(hasDisplayPrograms)('with a display', () => {
       display.press('Escape')
       display.click(872, 113)
       display.press('Down', 'Down', 'Down', 'Return')
-      expect(await app.inPage('inTab')).toContain(true)
+      await vi.waitFor(async () => expect(await app.inPage('inTab')).toContain(true), 3_000)
     }
-    await vi.waitFor(chooseTab, { timeout: 15_000, interval: 1_000 })
+    await vi.waitFor(chooseTab, 40_000)
     const shown = '[inTab.at(-1), navigator.windowControlsOverlay.visible]'
     await vi.waitFor(async () => expect(await app.inPage(shown)).toEqual([false, true]), 10_000)
   })

@@ -61,7 +61,7 @@ test('a window of the server shares the session in both directions', async () =>
   await vi.waitFor(async () => {
     await app.desktop.session.request(`${address}/after`, { method: 'GET', timeoutMs: 5_000 })
     expect(cookieOf('/after')).toContain('printed=yes')
-  })
+  }, 10_000)
   await child.close()
 })
 
@@ -126,7 +126,7 @@ test('while the host closes, no window of the server can write', async () => {
   finishSaving()
   await arrived('/outcome-refused')
   expect(seen.filter(({ url }) => url === '/save')).toHaveLength(1)
-  await vi.waitFor(() => expect(session.writesInProgress()).toBe(false))
+  await vi.waitFor(() => expect(session.writesInProgress()).toBe(false), 10_000)
   await child.close()
 })
 

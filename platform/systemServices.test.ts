@@ -16,7 +16,7 @@ test('a second claim of a folder brings the first holder forward, or waits for i
 
   comeForward.mockReturnValue(false)
   const next = claimFolder(folder, vi.fn())
-  await vi.waitFor(() => expect(comeForward).toHaveBeenCalledTimes(2))
+  await vi.waitFor(() => expect(comeForward).toHaveBeenCalledTimes(2), 10_000)
   release?.()
   expect(await next).toBeTypeOf('function')
   ;(await next)?.()

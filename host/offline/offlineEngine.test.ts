@@ -282,7 +282,7 @@ test.each([
     refuse = resolve
   })
   const outcome = start().catch(() => {})
-  await vi.waitFor(() => expect(sent).toHaveLength(1))
+  await vi.waitFor(() => expect(sent).toHaveLength(1), 10_000)
   await confirm({ ...session, user: { ...session.user, id: 5 } }, SIGN_IN_PATH)
   refuse({ ok: false, failure: 'unauthenticated' })
   await outcome

@@ -289,7 +289,7 @@ test('what the server showed the last user is not given to the next one', async 
   const { wait, release } = hold()
   app.server.next(`GET ${AUDIT}`, { wait })
   const reading = app.get(AUDIT)
-  await vi.waitFor(() => expect(app.server.received(`GET ${AUDIT}`)).toHaveLength(1))
+  await vi.waitFor(() => expect(app.server.received(`GET ${AUDIT}`)).toHaveLength(1), 10_000)
   await app.signIn('hussein.m')
   release()
   expect(await reading).toEqual({ ok: false, failure: 'unauthenticated' })

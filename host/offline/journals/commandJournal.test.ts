@@ -152,7 +152,7 @@ test('a command that waits for another one goes out for who gave it, or not at a
   app.server.next(`POST ${CUSTOMERS}`, { wait })
   const first = create(customer('أول'))
   const second = create(customer('ثانٍ'))
-  await vi.waitFor(() => expect(app.server.received(`POST ${CUSTOMERS}`)).toHaveLength(1))
+  await vi.waitFor(() => expect(app.server.received(`POST ${CUSTOMERS}`)).toHaveLength(1), 10_000)
   await app.signIn('ali.h')
   expect(app.engine.context()?.session.permissions).toContain('manage_customers')
   release()

@@ -98,6 +98,8 @@ function WritingDrawer({ form: opened, meta, online, onClose, onOtherBranch }: W
     offline: null,
   })
   const [typed, setTyped] = useState(() => save.open?.body.values ?? initialValues(form, meta))
+  // Whoever has lost the right to approve meanwhile asks for the approval.
+  if (typed.intent === 'post' && !meta.capabilities['finance.approve']) setTyped({ ...typed, intent: 'pending' })
   const [touched, setTouched] = useState(false)
   // A draft keeps the date with which it was written.
   const isDatedToday = !voucher && form.mode !== 'reconciliation'

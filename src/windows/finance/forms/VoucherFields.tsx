@@ -48,7 +48,7 @@ export function VoucherFields(part: FormPart) {
           {...part}
           name="intent"
           label="طريقة الحفظ"
-          // The right may have gone since it was chosen.
+          // The right may have gone since it was sent.
           heldLabel={POST}
           options={[
             { value: 'draft', label: 'مسودة — بدون أثر مالي' },
