@@ -18,6 +18,7 @@ test.each<[string, Answer, string]>([
   ['refused by the host', { ok: false, failure: 'http', status: 409, source: 'host' }, '-? -? -- -?'],
   ['stopped by the check of the session', { ok: false, failure: 'timeout', source: 'check' }, '-? -? -- -?'],
   ['refused by the host for want of a session', lost('unauthenticated'), '-? -? -- -?'],
+  ['put off, and kept here', { ok: false, failure: 'unauthenticated', keptAs: 'id' }, '?? ?? ?? ??'],
   ['failed in the host', { ok: false, failure: 'http', status: 503, source: 'host' }, '?? ?? -- ??'],
   ...[400, 404, 409, 413, 422].map((status): [string, Answer, string] => [`${status}`, http(status), '-- -- -- -?']),
   ...[403, 405, 410].map((status): [string, Answer, string] => [`${status}`, http(status), '-? -? -- -?']),

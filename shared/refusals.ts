@@ -14,7 +14,7 @@ export type CommandKind =
   /** Nothing does. */
   | 'unkeyed'
 
-type Answer = { ok: true } | (Pick<KestavFailure, 'ok' | 'status' | 'source'> & { failure: string })
+type Answer = { ok: true } | (Pick<KestavFailure, 'ok' | 'status' | 'source' | 'keptAs'> & { failure: string })
 
 const LOST = ['network', 'timeout', 'invalid_response']
 const SIGN_IN_FIRST = ['unauthenticated', 'password_change_required']
@@ -37,6 +37,7 @@ const DENIES_ALL = [400, 404, 409, 413, 422]
 /** What an answer tells of a command; of a repeat, it must hold for the earlier attempts, too. */
 export function fateOf(answer: Answer, kind: CommandKind, isRepeat: boolean): Fate {
   if (answer.ok) return 'done'
+  if (answer.keptAs) return 'open'
   const wasSent = isRepeat && kind !== 'guarded'
   if (isUnsent(answer)) return wasSent ? 'open' : 'denied'
   const { failure, status = 0 } = answer

@@ -38,6 +38,7 @@ export class Desk {
   isStoreHeld = false
   /** For the log. */
   lastFailure = ''
+  private fullUntil = 0
   /** The answer to a change of branch was lost. */
   private isMoving = false
 
@@ -151,6 +152,16 @@ export class Desk {
   async changeLine(isDown: boolean): Promise<void> {
     this.isLineDown = isDown
     await this.host.change({ isLineDown: isDown })
+  }
+
+  async fillDisk(fullDiskMs: number): Promise<void> {
+    this.fullUntil = Date.now() + fullDiskMs
+    await this.host.change({ fullDiskMs })
+  }
+
+  /** Nothing can be written down, or could until a moment ago. */
+  get isDiskFull(): boolean {
+    return Date.now() < this.fullUntil + 100
   }
 
   async bePatient(isPatient: boolean): Promise<void> {

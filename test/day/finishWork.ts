@@ -16,8 +16,10 @@ export async function finishWork(desk: Desk, deedOf: (key: string) => Known | un
   for (const journal of [desk.bridge.customerRecovery, desk.bridge.stockRecovery]) {
     const { available, items } = await journal.list()
     if (!available) throw new Broken(`${desk.name}: the saved commands can't be read`)
-    for (const { key } of items) {
+    for (const { key, refused } of items) {
       deedOf(key)
+      // The user has been told, and lets it be.
+      if (refused) continue
       const { request, response } = await journal.retry(key)
       await acknowledge(desk, request, response)
       await expectClear(desk, JSON.stringify(request.body), response)
@@ -40,6 +42,7 @@ async function sendCounts(desk: Desk, deedOf: (key: string) => Known | undefined
   if (!status?.data.available) throw new Broken(`${desk.name}: the saved counts can't be read`)
   for (const item of status.data.items) {
     deedOf(item.key)
+    if (item.refused) continue
     const reply = await desk.post(`${auditBase}/local/actions`, { operation: 'retry', key: item.key })
     if (reply.ok) await acknowledgeCount(desk, item.key, reply)
     await expectClear(desk, JSON.stringify(item), reply)

@@ -297,9 +297,15 @@ const edit: Work = {
     const value = text('edit', number)
     const shown = Object.fromEntries(SENT.map((name) => [name, file.person[name] ?? '']))
     const payload = { ...shown, [field]: value, person_id: id, version: file.person.version ?? 0 }
+    const form = hrForm(desk, 'employee.update', payload)
     return {
       trace: value,
-      ...hrForm(desk, 'employee.update', payload),
+      ...form,
+      save(isRepeat) {
+        // The device can't remember this one, and may go on showing the file without it: nobody edits it here again.
+        if (desk.isDiskFull) for (const name of EDITED) edited.add(name)
+        return form.save(isRepeat)
+      },
       inBooks() {
         const person = { ...hrOf(company).files.get(id), ...company.people.get(id) }
         return found(Number(person[field] === value))

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { type HrCommand, hrCommandSchema, offlineHRAllowed } from '../../../shared/hrOffline'
-import type { KestavRequest, KestavResponse } from '../../../shared/ipc'
+import type { KestavFailure, KestavRequest, KestavResponse } from '../../../shared/ipc'
 import { fateOf } from '../../../shared/refusals'
 import { Refusal } from '../../basics/refusal'
 import type { OfflineDatabase } from '../../store/offlineDatabase'
@@ -59,7 +59,8 @@ export async function hrCommand(device: LocalDevice, request: KestavRequest, sen
   const reply = await deliver(device, attempt, () => device.ask({ ...request, body: command }, sender))
   if (reply.ok) return isDone(device, command.id) ? reply : { ...UNCONFIRMED, keptAs }
   if (isConnectivityFailure(reply) && localAllowed) return PENDING
-  return fateOf(reply, 'kept', !isFirstTime) === 'denied' ? reply : { ...reply, keptAs }
+  const isOver = !isOpenOutcome(reply) && fateOf(reply, 'kept', !isFirstTime) === 'denied'
+  return isOver ? reply : { ...reply, keptAs }
 }
 
 const refused = (detail: string): KestavResponse => ({ ok: false, failure: 'refused', detail })
@@ -121,7 +122,9 @@ function deliver(device: LocalDevice, attempt: Attempt, send: () => Promise<Kest
   const running = underWay.get(id)
   if (running) return running
   const settled = send()
-    .then(async (reply) => {
+    .then(async (answer) => {
+      // It waits here and leaves with the next run, also where the host itself has held it back.
+      const reply = answer.ok ? answer : withoutSource(answer)
       // Who has signed in meanwhile keeps offline access.
       const isOver = endsAccess(reply) && device.context()?.id === scope
       await Promise.all([isOver && device.deactivate(), finishHR(device, id, reply, isFirstTime)])
@@ -131,6 +134,8 @@ function deliver(device: LocalDevice, attempt: Attempt, send: () => Promise<Kest
   underWay.set(id, settled)
   return settled
 }
+
+const withoutSource = ({ source: _, ...failure }: KestavFailure): KestavFailure => failure
 
 /** Notes what became of a command that was sent. What is done or given up stays so. */
 async function finishHR(device: LocalDevice, id: string, reply: KestavResponse, isFirstTime: boolean): Promise<void> {
