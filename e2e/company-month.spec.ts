@@ -52,7 +52,7 @@ test('a month of the company: afterwards every window says the same of it', asyn
   await page.getByRole('button', { name: 'كل المواقع المسموحة' }).click()
   await page.getByRole('button', { name: 'بدء الجرد' }).click()
   await expect(shelves.frame.getByText('ابحث عن الصنف وأضفه')).toBeVisible()
-  await scan(page, goods.barcode)
+  await shelves.scan(goods.barcode)
   await shelves.enter(pieces + 19)
   await shelves.tile(goods).getByRole('button', { name: 'التفاصيل' }).click()
   await page.getByLabel('سبب فرق الجرد').fill('تالف')

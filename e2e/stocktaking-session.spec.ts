@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { launchApplication } from '../scripts/launch.mjs'
 import { expect, signIn, test } from './application'
-import { scan } from './gallery'
 import { countedLines, openStocktaking } from './stocktaking'
 import { inStock, plainProducts, toastWith } from './till'
 
@@ -39,7 +38,7 @@ test('two people count, a third reviews and posts, and the stock changes once', 
   await hussein.search.fill(second.name)
   await hussein.frame.getByRole('region', { name: 'نتائج بحث الجرد' }).getByRole('button').first().click()
   await hussein.enter(of(second))
-  await scan(page, third.barcode)
+  await hussein.scan(third.barcode)
   await hussein.enter(5)
   await hussein.button('إعادة العد').click()
   await hussein.enter(of(third) + 1)
@@ -56,10 +55,10 @@ test('two people count, a third reviews and posts, and the stock changes once', 
     const ali = await openStocktaking(otherPage)
     await ali.openSession('جرد آخر السنة')
     await ali.frame.getByRole('radio', { name: 'عد قطعة لكل قراءة' }).click()
-    await scan(otherPage, first.barcode)
+    await ali.scan(first.barcode)
     await expect(toastWith(otherPage, 'الصنف مجرود من موظف آخر')).toBeVisible()
     await ali.search.fill('')
-    await scan(otherPage, fourth.barcode)
+    await ali.scan(fourth.barcode)
     await expect(toastWith(otherPage, 'تم عد 1 قطعة')).toBeVisible()
     await ali.button('إيقاف مؤقت').click()
     await expect(ali.button('استئناف الجرد')).toBeEnabled()

@@ -15,13 +15,23 @@ export async function openStocktaking(page: Page) {
   const button = (name: string | RegExp) => frame.getByRole('button', { name })
   const tile = ({ name }: Product) =>
     frame.getByRole('region', { name: 'قائمة المنتجات المجردة' }).getByRole('listitem').filter({ hasText: name })
+  const search = frame.getByLabel('بحث أصناف الجرد')
   const count = frame.getByLabel('العدد الفعلي')
+  let lastCode = ''
   return {
     frame,
     button,
     tile,
-    search: frame.getByLabel('بحث أصناف الجرد'),
+    search,
     count,
+    /** Scans as somebody who waits for his turn: a code that comes while something is under way is refused. */
+    async scan(code: string) {
+      await expect(search).toBeEnabled()
+      // Sooner, it would count as the reader's own repetition.
+      if (code === lastCode) await pause(SAME_CODE_MS)
+      lastCode = code
+      await scan(page, code)
+    },
     async openSession(title: string) {
       await button(new RegExp(title)).click()
       await expect(frame.getByLabel('موقع العد')).toBeVisible()
@@ -47,12 +57,6 @@ export async function countedLines({ url, signIn }: DevServer, sessionId: number
     data: { items: { product: { id: number }; counted_quantity: number }[] }
   }
   return new Map(data.items.map((line) => [line.product.id, line.counted_quantity]))
-}
-
-/** Scans the code that came last: sooner, it would count as the reader's own repetition. */
-export async function scanAgain(page: Page, code: string) {
-  await pause(SAME_CODE_MS)
-  await scan(page, code)
 }
 
 /** Somebody else with the same session, on a phone between the shelves. */
