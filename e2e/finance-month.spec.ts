@@ -215,6 +215,7 @@ test('an accountant keeps the books for a month, and everything adds up', async 
   await expect(settings.getByText('تم إقفال الفترة')).toBeVisible()
   await settings.getByLabel('المنشئ يختلف عن المعتمد').uncheck()
   await settings.getByRole('button', { name: 'حفظ الإعدادات' }).click()
+  await expect(settings).toBeHidden()
   const late = await finance.write('إيراد آخر', { choose: POST, fill: { 'المبلغ بالدينار': '1000' } })
   await late.getByRole('button', { name: 'حفظ العملية' }).click()
   await expect(late.getByRole('alert')).toHaveText(/^الفترة .* مقفلة\.$/)

@@ -5,7 +5,7 @@ const numbersTo = (count: number) => Array.from({ length: count }, (_, index) =>
 /** Placeholder rows of a table's first load. */
 export const TableSkeleton = ({ columns }: { columns: number }) =>
   numbersTo(ROWS).map((row) => (
-    <tr key={row}>
+    <tr key={row} aria-hidden>
       {numbersTo(columns).map((column) => (
         <td key={column}>
           <span

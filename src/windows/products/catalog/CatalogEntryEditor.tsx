@@ -118,7 +118,7 @@ export function CatalogEntryEditor(props: CatalogEntryEditorProps) {
       {entry && (
         <>
           <CatalogImages entry={entry} />
-          <CatalogListing entry={entry} />
+          <CatalogListing entry={entry} isSaving={save.isPending} />
         </>
       )}
     </div>

@@ -9,8 +9,14 @@ import { pressedOnce } from '../../../ui/keys/pressedOnce'
 import { PanelCard } from '../../../ui/PanelCard'
 import { useWrite } from '../../../ui/writes/useWrite'
 
+type CatalogListingProps = {
+  entry: CatalogEntry
+  /** The model is on its way to the server, which would still judge by what it was. */
+  isSaving: boolean
+}
+
 /** Whether the store shows the model, and the way into the stock for one that isn't there yet. */
-export function CatalogListing({ entry: { id, listing } }: { entry: CatalogEntry }) {
+export function CatalogListing({ entry: { id, listing }, isSaving }: CatalogListingProps) {
   const [price, setPrice] = useState(0)
   const [isShownAtPos, setShownAtPos] = useState(false)
   const isPublished = listing?.is_published ?? false
@@ -39,6 +45,7 @@ export function CatalogListing({ entry: { id, listing } }: { entry: CatalogEntry
             <BusyButton
               className="k-btn"
               busy={publish.isPending}
+              disabled={isSaving}
               onClick={pressedOnce(() => publish.mutate(!isPublished))}
             >
               {isPublished ? 'إيقاف النشر' : 'نشر بطلب التوفير'}
@@ -54,7 +61,7 @@ export function CatalogListing({ entry: { id, listing } }: { entry: CatalogEntry
                 <BusyButton
                   className="k-btn h-10"
                   busy={activate.isPending}
-                  disabled={price === 0}
+                  disabled={isSaving || price === 0}
                   onClick={() => activate.mutate()}
                 >
                   تفعيل في المخزون
