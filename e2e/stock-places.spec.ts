@@ -1,5 +1,5 @@
 import { expect, test } from './application'
-import { colleagueOf, confirmOperation, openStock } from './stockDesk'
+import { colleagueOf, confirmOperation, openStock, repeat } from './stockDesk'
 import { inStock, plainProducts, toastWith } from './till'
 
 test.use({ serverOptions: { products: 60, orders: 20 } })
@@ -114,7 +114,7 @@ test('inside a branch pieces change their place, and the branch keeps them all',
   await transfer.getByRole('textbox', { name: 'كمية القطع' }).fill('2')
   server.next(`POST ${STORAGE}/transfers`, { after: 'drop' })
   await confirmOperation(transfer, 'حفظ المسودة')
-  await transfer.getByRole('button', { name: 'إعادة نفس الطلب' }).click()
+  await repeat(page)
   await expect(transfer).toBeHidden()
   await expect(frame.getByRole('region', { name: 'تحويلات مخازن الفرع' }).getByText(/^ST-/)).toHaveCount(1)
 
@@ -122,7 +122,7 @@ test('inside a branch pieces change their place, and the branch keeps them all',
   await stock.sheet.getByRole('button', { name: 'إرسال القطع' }).click()
   server.next(`POST ${STORAGE}/transfers/1/send`, { after: 'drop' })
   await page.getByRole('button', { name: 'تأكيد العملية' }).click()
-  await page.getByRole('button', { name: 'إعادة نفس الطلب' }).click()
+  await repeat(page)
   await stock.sheet.getByRole('button', { name: 'استلام القطع' }).click()
   await page.getByRole('button', { name: 'تأكيد العملية' }).click()
   await expect(stock.sheet).toContainText('مستلم')

@@ -94,6 +94,10 @@ test('writes are counted, and refused while the host closes', async () => {
   session.mayWrite = () => false
   await expect(post('second')).rejects.toThrow('cancelled')
   expect(bodies).toEqual(['first'])
+  // A question is no change, however it is sent.
+  respond = (_, response) => response.end(String(session.writesInProgress()))
+  const asked = await session.request(`${address}/ask`, { method: 'POST', timeoutMs: 5_000, changesNothing: true })
+  expect(Buffer.from(asked.body).toString()).toBe('false')
 })
 
 test('lasting cookies outlive the application, unless they are cleared', async () => {

@@ -44,7 +44,7 @@ export function createServerSession(
     clearCookies: cookies.clear,
     sessionTurn: cookies.sessionTurn,
     async request(url, options) {
-      const countsAsWrite = isWrite(options.method)
+      const countsAsWrite = isWrite(options.method) && !options.changesNothing
       if (countsAsWrite && !session.mayWrite()) throw new Error('the request was cancelled')
       if (countsAsWrite) writes++
       try {

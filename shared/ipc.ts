@@ -1,5 +1,8 @@
 import { z } from 'zod'
 
+/** The server's assistant and its tools. They only read, though a question is a POST. */
+export const ASSISTANT_AREA = '/kestav-ai/api/desktop/'
+
 /** What the page may name as a server path must begin with one of these texts. */
 const ALLOWED_PATH_PREFIXES = [
   '/api/v1/desktop/',
@@ -13,7 +16,7 @@ const ALLOWED_PATH_PREFIXES = [
   '/delivery/',
   '/pos/',
   '/reports/api/v2/',
-  '/kestav-ai/api/desktop/',
+  ASSISTANT_AREA,
   '/expenses/api/',
   '/expenses/delete/',
   '/expenses/categories/add',
@@ -48,6 +51,10 @@ export const kestavRequestSchema = z.strictObject({
   timeoutMs: z.int().min(1_000).max(60_000).optional(),
 })
 export type KestavRequest = z.infer<typeof kestavRequestSchema>
+
+/** Changes nothing on the server: nobody has to wait for its end before he leaves. */
+export const onlyReads = ({ method, path }: { method?: string; path: string }): boolean =>
+  method === 'GET' || path.startsWith(ASSISTANT_AREA)
 
 const formFileSchema = z.strictObject({
   field: z.string().regex(/^[a-z_][a-z0-9_]{0,39}$/),

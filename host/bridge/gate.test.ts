@@ -34,6 +34,7 @@ test('while the window closes, reads are served and everything else is refused',
   work.restoring = true
   for (const [group, method, argument] of [
     ['kestav', 'request', GET],
+    ['kestav', 'request', { method: 'POST', path: '/kestav-ai/api/desktop/tool', body: {} }],
     ['offline', 'status'],
     ['config', 'get'],
     ['backup', 'restore', 'password'],

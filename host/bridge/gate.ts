@@ -1,6 +1,6 @@
 import type { Sender } from '../../platform/types'
 import { type Handlers, operations } from '../../shared/channels'
-import { kestavRequestSchema } from '../../shared/ipc'
+import { type KestavRequest, kestavRequestSchema, onlyReads } from '../../shared/ipc'
 import type { Work } from '../system/work'
 
 type Handler = (argument: unknown) => Promise<unknown>
@@ -20,7 +20,7 @@ export function createGate(
       return handler(argument)
     }
 
-    if (!operation.writes || (group === 'kestav' && method === 'request' && isValidGet(argument))) return run()
+    if (!operation.writes || (group === 'kestav' && method === 'request' && isValidRead(argument))) return run()
     if (isLeaving()) throw new Error('انتظر إكمال إغلاق التطبيق أو إلغاءه')
     if (work.restoring) throw new Error('انتظر اكتمال الاستعادة قبل تغيير البيانات')
     return work.count(run)
@@ -31,5 +31,8 @@ export function createGate(
 const own = (table: unknown, name: string): unknown =>
   table !== undefined && Object.hasOwn(table as object, name) ? (table as Record<string, unknown>)[name] : undefined
 
-const isValidGet = (argument: unknown): boolean =>
-  (argument as { method?: unknown } | undefined)?.method === 'GET' && kestavRequestSchema.safeParse(argument).success
+function isValidRead(argument: unknown): boolean {
+  const { method, path } = (argument ?? {}) as Partial<KestavRequest>
+  // A long body is checked once, by whoever sends it.
+  return onlyReads({ method, path: String(path) }) && kestavRequestSchema.safeParse(argument).success
+}

@@ -1,5 +1,5 @@
 import type { ExchangeOptions } from '../../platform/types'
-import type { KestavForm, KestavRequest, KestavResponse } from '../../shared/ipc'
+import { type KestavForm, type KestavRequest, type KestavResponse, onlyReads } from '../../shared/ipc'
 import { SIGN_IN_PATH } from '../offline/offlineContext'
 import { getServerUrl } from '../system/config'
 import { desktop } from '../system/desktop'
@@ -35,6 +35,7 @@ export async function sendKestavNetworkRequest(
     body: request.body === undefined ? undefined : Buffer.from(JSON.stringify(request.body)),
     timeoutMs: request.timeoutMs ?? DEFAULT_TIMEOUT_MS,
     startsSession: request.path === SIGN_IN_PATH,
+    changesNothing: onlyReads(request),
   })
 }
 

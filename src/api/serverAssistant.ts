@@ -1,4 +1,4 @@
-import type { JsonValue, KestavResponse } from '../../shared/ipc'
+import { ASSISTANT_AREA, type JsonValue, type KestavResponse } from '../../shared/ipc'
 import { desktopBridge } from './bridge'
 import { auth } from './kestav/auth'
 
@@ -9,7 +9,7 @@ export async function requestServerAssistant(path: string, asked: AssistantReque
   const { body, timeoutMs } = asked
   const response = await desktopBridge().kestav.request({
     method: body ? 'POST' : 'GET',
-    path: `/kestav-ai/api/desktop/${path}`,
+    path: `${ASSISTANT_AREA}${path}`,
     ...(body && { body }),
     ...(timeoutMs && { timeoutMs }),
   })
