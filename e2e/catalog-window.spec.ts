@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './application'
-import { scan } from './gallery'
+import { scan, type } from './gallery'
 
 const CATALOG = '/api/v1/desktop/catalog'
 
@@ -27,16 +27,14 @@ test('a model is found by its number, verified, shown in the store and brought i
 
   await window.getByRole('tab', { name: 'إضافة ذكية' }).click()
   await expect(window.getByLabel('الباركود أو رقم الموديل')).toBeFocused()
-  await page.keyboard.type('6251234567890')
-  await page.keyboard.press('Enter')
+  await type(page, '6251234567890', 'Enter')
   await expect(window.getByText('لم نجد هذا الباركود')).toBeVisible()
   // Wherever the focus is, the next scan is looked up, and the field waits for one more.
   await window.getByText('لم نجد هذا الباركود').click()
   await scan(page, '6251234567891')
   await expect(window.getByLabel('الباركود أو رقم الموديل')).toHaveValue('6251234567891')
   await expect(window.getByText('لم نجد هذا الباركود')).toBeVisible()
-  await page.keyboard.type('VX-900')
-  await page.keyboard.press('Enter')
+  await type(page, 'VX-900', 'Enter')
   await window.getByRole('button', { name: 'راجع واحفظ' }).click()
   const name = window.getByLabel('الاسم', { exact: true })
   await expect(name).toHaveValue('جهاز VX-900')

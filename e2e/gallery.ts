@@ -70,9 +70,9 @@ function keyOf(name: string): KeyPress {
   const named = NAMED[name]
   if (named) return named
   const keyCode = name.toUpperCase().charCodeAt(0)
-  const letter = ARABIC_LETTERS[name]
-  if (letter) return { key: letter, code: `Key${name.toUpperCase()}`, keyCode, text: letter }
-  return { key: name, code: `Digit${latinDigits(name)}`, keyCode, text: name }
+  const text = ARABIC_LETTERS[name] ?? name
+  const code = /[a-z]/i.test(name) ? `Key${name.toUpperCase()}` : `Digit${latinDigits(name)}`
+  return { key: text, code, keyCode, text }
 }
 
 type TimedKey = [key: string, atMs: number]

@@ -1,6 +1,6 @@
 import type { Product } from '../dev/server/company/records'
 import { expect, hold, signIn, test } from './application'
-import { scan } from './gallery'
+import { scan, type } from './gallery'
 import { inStock, openTill, plainProducts, toastWith } from './till'
 
 test('everything scanned is sold once, to the customer who brought it', async ({ page, server }) => {
@@ -154,8 +154,7 @@ test('after a lost answer a changed cart is another sale only when the cashier s
 
   // The order that was found takes the change.
   await till.frame.getByRole('button', { name: 'تعديل فاتورة' }).click()
-  await page.keyboard.type(String(orders.rows.at(-1)?.id))
-  await page.keyboard.press('Enter')
+  await type(page, String(orders.rows.at(-1)?.id), 'Enter')
   await expect(toastWith(page, 'تم تحميل الطلب #')).toBeVisible()
   await expect(till.quantity(cable)).toHaveCount(0)
   await scan(page, cable.barcode)
