@@ -74,6 +74,8 @@ test('a role is made and given, an exception wins over it, and the log tells of 
   await expect(save).toBeDisabled()
   await price.getByRole('radio', { name: 'تعديل الأسعار: منع' }).click()
   await expect(price).toContainText('✓ من الدور')
+  // Until the roles are saved, the host would speak of that.
+  await expect(frame.getByRole('button', { name: 'حفظ الأدوار' })).toBeVisible()
   await answers.prepare({ message: ['البقاء'] })
   await page.evaluate(() => void kestavDesktop.window.close())
   await expect.poll(answers.asked).toEqual(['لديك تعديلات غير محفوظة'])

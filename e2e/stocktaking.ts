@@ -26,6 +26,8 @@ export async function openStocktaking(page: Page) {
     count,
     /** Scans as somebody who waits for his turn: a code that comes while something is under way is refused. */
     async scan(code: string) {
+      // Offered once it is known that this user may count.
+      await expect(button('تنزيل هذا الموقع للعد بدون إنترنت')).toBeVisible()
       await expect(search).toBeEnabled()
       // Sooner, it would count as the reader's own repetition.
       if (code === lastCode) await pause(SAME_CODE_MS)
