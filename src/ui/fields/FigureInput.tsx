@@ -64,7 +64,7 @@ export function FigureInput(props: FigureInputProps) {
   }
   /** No hand has done anything there since it got the focus. */
   const isUntouched = useRef(false)
-  /** What stood there when it got the focus, until the first press. */
+  /** What stood there when it got the focus, until the first press or until it is left. */
   const foundText = useRef<string | null>(null)
   const isTelling = useRef(false)
   const beforeComposition = useRef('')
@@ -200,6 +200,7 @@ export function FigureInput(props: FigureInputProps) {
       }}
       onBlur={(event) => {
         isUntouched.current = false
+        foundText.current = null
         setEdit(null)
         input.onBlur?.(event)
       }}
