@@ -20,6 +20,8 @@ const ELSEWHERE = /فرع آخر/
 const DONE = /^تمت? (?!تعديل البيانات)|الطلب بانتظار المخزون/
 /** What a form offers in place of its own button. */
 const WAYS_ON = /^(تحديث الرصيد|إعادة المحاولة)$/
+/** Of what he left alone, a colleague's change stays. */
+const WITH_OTHERS = /مع ما غيّره مستخدم آخر/
 const UNDER_WAY = /^جارٍ/
 const LOOK_FIRST = /راجع القائمة|ابحث عنه في الطلبات/
 
@@ -99,7 +101,8 @@ async function work(desk: Desk, form: ClerkForm, say: (text: string) => void) {
     const isFound = !isDone && booked().length > 0 && words.some((word) => LOOK_FIRST.test(word))
     if (isDone || isFound) {
       const meant = isDone ? screen : pressed.find((one) => booked().includes(one))
-      expect(booked(), 'what is booked isn’t what stood there').toEqual([meant])
+      if (words.some((word) => WITH_OTHERS.test(word))) expect(booked()).toHaveLength(1)
+      else expect(booked(), 'what is booked isn’t what stood there').toEqual([meant])
       if (isFound) await startAnew(desk)
       return attempt === 1 ? 'saved' : 'saved after a word'
     }
