@@ -90,12 +90,18 @@ export async function goTo(desk: Desk, branch: number) {
   const { page, server } = desk
   const { name } = server.company.branches.get(branch)
   const scope = scopeOf(desk)
-  const isReached = await scope.click({ timeout: 1_000 }).then(
-    () => true,
-    () => false,
-  )
+  const choose = async () => {
+    await scope.click({ timeout: 1_000 })
+    await page.getByRole('listbox', { name: 'الفروع' }).getByRole('option', { name }).click({ timeout: 1_000 })
+  }
+  // A form that takes the focus meanwhile closes the list.
+  const isReached = await choose()
+    .catch(choose)
+    .then(
+      () => true,
+      () => false,
+    )
   if (!isReached) return
-  await page.getByRole('listbox', { name: 'الفروع' }).getByRole('option', { name }).click()
   const refusal = page.getByText(/أكمل النموذج المفتوح/).first()
   await Promise.race([expect(scope).toContainText(name), refusal.waitFor()])
 }
@@ -112,12 +118,12 @@ export const saleLine = ({ name }: Product, quantity: number | string, price: nu
 /** The lines of a cart or an invoice by what its fields say. */
 export async function linesOf(table: Locator, products: readonly Product[], price: string) {
   const lines = products.map(async (product) => {
-    const quantity = table.getByLabel(`كمية ${product.name}`, { exact: true })
-    if ((await quantity.count()) === 0) return []
-    return saleLine(
-      product,
-      await digitsIn(quantity),
-      await digitsIn(table.getByLabel(`${price} ${product.name}`, { exact: true })),
+    const quantities = await table.getByLabel(`كمية ${product.name}`, { exact: true }).all()
+    const prices = table.getByLabel(`${price} ${product.name}`, { exact: true })
+    return Promise.all(
+      quantities.map(async (quantity, index) =>
+        saleLine(product, await digitsIn(quantity), await digitsIn(prices.nth(index))),
+      ),
     )
   })
   return (await Promise.all(lines)).flat().sort()
