@@ -11,6 +11,8 @@ const ids = (found: { id: string }[]) => found.map(({ id }) => id)
 
 test('text is compared in one written form', () => {
   expect(normalizeSearchText('  إِدَارَة الـمُؤسَّسة، ٣٥ و۷! ')).toBe('اداره الموسسه 35 و7')
+  // As a Kurdish keyboard writes it.
+  expect(normalizeSearchText('علی کریم')).toBe('علي كريم')
 })
 
 describe('among the pages', () => {
