@@ -256,7 +256,8 @@ function branchOptions({ branches, scheduledBranchId }: OrderBranchList, order: 
 
 type DeliveryFeeProps = {
   details: OrderDetails
-  fee: number
+  /** None: the order keeps its own. */
+  fee: number | undefined
   onFee: (fee: number) => void
   onError: (message: string) => void
 }
@@ -284,7 +285,8 @@ function DeliveryFee({ details: { order, items }, fee, onFee, onError }: Deliver
         <NumberInput
           label="أجرة التوصيل"
           className="w-32"
-          value={fee}
+          placeholder={fee === undefined ? '' : undefined}
+          value={fee ?? 0}
           onChange={(amount) => {
             typed.current = true
             onFee(amount)
@@ -299,9 +301,11 @@ function DeliveryFee({ details: { order, items }, fee, onFee, onError }: Deliver
         >
           المقترح
         </BusyButton>
-        <span className="ms-auto text-ink-soft">
-          الصافي بعد الأجرة <Money amount={Math.max(0, (order.total ?? 0) - fee)} />
-        </span>
+        {fee !== undefined && (
+          <span className="ms-auto text-ink-soft">
+            الصافي بعد الأجرة <Money amount={Math.max(0, (order.total ?? 0) - fee)} />
+          </span>
+        )}
       </div>
       <Note>تُسجَّل كأجرة توصيل داخلية للطلب ولا تُغيّر المبلغ المحصّل من الزبون.</Note>
     </>
