@@ -43,6 +43,7 @@ export function CustomerFormDialog({ customer, onClose, onSaved }: CustomerFormD
     },
     refreshes: afterCommand('pos'),
     offline: 'يلزم الاتصال لحفظ ملف العميل.',
+    says: 'لم يتأكد وصول نتيجة الحفظ؛ أعد نفس المحاولة. بعد إعادة تشغيل البرنامج راجع طلبات الحفظ المحفوظة في صفحة العملاء.',
   })
   function change(edit: Partial<CustomerFields>) {
     setTouched(true)
