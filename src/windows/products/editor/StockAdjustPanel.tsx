@@ -76,6 +76,7 @@ export function StockAdjustPanel({ product, readAt, onReread }: StockAdjustPanel
           className="num w-24"
           aria-label="كمية التعديل"
           maxLength={9}
+          least={1}
           value={String(quantity)}
           onChange={(digits) => setQuantity(Number(digits) || 1)}
         />
