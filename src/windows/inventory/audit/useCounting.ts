@@ -202,12 +202,12 @@ export function useCounting(counting: Counting) {
   const scanning = useRef(false)
   async function scan(code: string, byReader = false) {
     if (!session || !code || anyShellOverlayOpen()) return
-    searched.current = searchField.current?.value ?? ''
     const isFree = !scanning.current && mayCount()
     // The camera goes on reading; whoever holds a reader looks at the goods, and hears that a piece wasn't counted.
     if (!isFree && !byReader) return
     if (!isNewScan(code, performance.now())) return
     if (!isFree) return refuseScan()
+    searched.current = searchField.current?.value ?? ''
     scanning.current = true
     // Where the user types until his card opens.
     if (byReader && scanMode === 'select') {
