@@ -117,6 +117,7 @@ export function QuickEditProducts(props: QuickEditProductsProps) {
                   </td>
                   <td>
                     <FigureInput
+                      kind="fraction"
                       className={CELL_INPUT}
                       aria-label={`كمية ${line.name}`}
                       maxLength={7}
