@@ -76,7 +76,7 @@ export function AnalysisPanel(props: AnalysisPanelProps) {
           />
           <LabeledField label="الإيداع في">
             <SelectField
-              value={money.account}
+              value={money.account?.id}
               onChange={money.setAccount}
               options={accounts.map(({ id, name }) => ({ value: id, label: name }))}
             />
