@@ -109,7 +109,9 @@ test('signing out deletes the cookies even when the local data cannot be reached
 
 test('a write whose reply is too large goes out once, and its outcome stays open', async () => {
   const sent: string[] = []
-  host.desktop.session.request = async (url) => {
+  const { request } = host.desktop.session
+  host.desktop.session.request = async (url, options) => {
+    if (url.endsWith('/session')) return request(url, options)
     sent.push(new URL(url).pathname)
     throw Object.assign(new Error('the reply is too large'), { name: 'ReplyTooLargeError' })
   }

@@ -1,3 +1,4 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { RefreshCw, WifiOff } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { ConnectionStore } from '../../state/connection'
@@ -22,10 +23,11 @@ function Banner() {
   const available = OfflineStatusStore((s) => s.status.available)
   const pending = OfflineStatusStore((s) => s.status.pending)
   const [busy, setBusy] = useState(false)
+  const client = useQueryClient()
 
   async function tryAgain() {
     setBusy(true)
-    await checkConnection()
+    await checkConnection(client)
     setBusy(false)
   }
 
