@@ -10,8 +10,6 @@ type ConfirmDialogProps = {
   confirmLabel: string
   tone?: 'primary' | 'danger'
   busy: boolean
-  /** What was to be confirmed no longer holds. */
-  disabled?: boolean
   onConfirm: () => void
   onClose: () => void
 }
@@ -22,7 +20,6 @@ export const ConfirmDialog = ({
   confirmLabel,
   tone = 'primary',
   busy,
-  disabled,
   onConfirm,
   ...dialog
 }: ConfirmDialogProps) => (
@@ -33,7 +30,7 @@ export const ConfirmDialog = ({
         <button type="button" className="k-btn" onClick={dialog.onClose}>
           تراجع
         </button>
-        <BusyButton className={`k-btn ${tone}`} busy={busy} disabled={disabled} onClick={onConfirm} data-autofocus>
+        <BusyButton className={`k-btn ${tone}`} busy={busy} onClick={onConfirm} data-autofocus>
           {confirmLabel}
         </BusyButton>
       </>
