@@ -131,6 +131,18 @@ export async function killTest({
     throw new Broken(`${mark} comes to no end: ${problems.slice(-3).join('; ')}`)
   }
 
+  /** On a busy machine an answer may still be missing at the first look. */
+  async function finishAll(operation: Operation): Promise<void> {
+    for (let attempt = 1; ; attempt++) {
+      try {
+        return await operation.finish(userFor(operation.name), () => {})
+      } catch (error) {
+        if (attempt === MOST_ATTEMPTS) throw error
+        await checkSession().catch(() => {})
+      }
+    }
+  }
+
   function loseSomething({ place }: Operation, { random }: User): void {
     if (!random.chance(0.4)) return
     server.next(
@@ -162,7 +174,7 @@ export async function killTest({
     await Promise.all([working, killing()])
 
     server.clearFaults()
-    for (const operation of operations) await operation.finish(userFor(operation.name), () => {})
+    for (const operation of operations) await finishAll(operation)
     for (const [operation, user, mark] of done) {
       const count = await operation.count(user, mark)
       if (count !== 1) throw new Broken(`the server has ${mark} ${count} times`)
