@@ -70,7 +70,7 @@ export function createNewsFilter(): (outcome: ApiOutcome, askedAt: number) => bo
 
 const newestSession = { queryKey: sessionQueryKey, queryFn: () => auth.session(), staleTime: 0 }
 
-/** Any answer will do: the outcome reaches the watcher like every other. The host takes the page to know what it says. */
+/** Any answer will do: the outcome reaches the watcher like every other. The host counts on the page to hear it. */
 export async function checkConnection(client: QueryClient): Promise<void> {
   await client.fetchQuery({ ...newestSession, retry: false }).catch(() => {})
 }
