@@ -15,6 +15,8 @@ export type LocalDevice = JournalHost & {
   offline: boolean
   /** The server may be in another branch already. */
   readonly isChangingBranch: boolean
+  /** Grows with each sign-out, sign-in and change of branch: what was known of the session before is over. */
+  readonly sessionTurn: number
   /** The last trouble with local data, for the status. */
   error: string | null
   readonly snapshot: OfflineSnapshot
@@ -24,5 +26,5 @@ export type LocalDevice = JournalHost & {
   readonly resting: Map<string, number>
 }
 
-/** A synchronisation under way, for the scope and session that the server has just confirmed. */
-export type SyncRun = { device: LocalDevice; scope: string; session: Session }
+/** A synchronisation under way, for the scope and session that the server has confirmed in that turn. */
+export type SyncRun = { device: LocalDevice; scope: string; session: Session; sessionTurn: number }

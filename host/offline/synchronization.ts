@@ -31,8 +31,9 @@ export async function flush(device: LocalDevice): Promise<void> {
     [scope],
   )
   const waiting = queued.filter(({ id }) => !isResting(device, id))
+  const { sessionTurn } = device
   const session = waiting.length ? await confirmSession(device, scope) : null
-  if (session) await sendAll({ device, scope, session }, waiting)
+  if (session) await sendAll({ device, scope, session, sessionTurn }, waiting)
 }
 
 /** A request that ran out of time would do so again, at the others' cost. */
@@ -69,6 +70,8 @@ async function sendAll(run: SyncRun, waiting: Waiting[]): Promise<void> {
   const held = new Set<Waiting['line']>()
   for (const { id, line } of waiting) {
     if (run.device.context()?.id !== run.scope || run.device.isChangingBranch) return
+    // A change of branch without an answer leaves the context as it was.
+    if (run.device.sessionTurn !== run.sessionTurn) return
     if (held.has(line)) continue
     const operation = await claim(run, id)
     // The disk may have taken its time, and another user may have come.
