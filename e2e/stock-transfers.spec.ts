@@ -156,6 +156,8 @@ test('a half-filled transfer outlives the session', async ({ page, server }) => 
   await form.getByRole('searchbox').focus()
   await scan(page, product.barcode)
   await pieces.fill('3')
+  // The form hears of a quantity with the next key: until then it may be the beginning of a code.
+  await pieces.press('Tab')
   server.endSessions()
   // The page may find out by itself before this is read.
   const search = form.getByRole('searchbox').fill(product.sku, { timeout: 5_000 })
