@@ -156,7 +156,7 @@ test('a half-filled transfer outlives the session', async ({ page, server }) => 
   await form.getByRole('searchbox').focus()
   await scan(page, product.barcode)
   await pieces.fill('3')
-  // The form hears of a quantity with the next key: until then it may be the beginning of a code.
+  // The form hears of a quantity with the next key or a short pause: until then it may be the beginning of a code.
   await pieces.press('Tab')
   server.endSessions()
   // The page may find out by itself before this is read.

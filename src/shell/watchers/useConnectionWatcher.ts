@@ -7,6 +7,7 @@ import { CONNECTION_PROBE_MS, ConnectionStore } from '../../state/connection'
 import { NotificationStore } from '../../state/notifications'
 import { SessionStore } from '../../state/session'
 import { endSession } from '../signIn/sessionLifecycle'
+import { SigningOutStore } from '../signIn/useSignOut'
 
 /** Keeps the connection status by what becomes of the requests, and ends the session when a request says so. */
 export function useConnectionWatcher() {
@@ -104,7 +105,7 @@ function createSessionCheck(client: QueryClient) {
 }
 
 function leaveEndedSession(client: QueryClient, error: KestavApiError) {
-  if (SessionStore.getState().status !== 'signed_in') return
+  if (SessionStore.getState().status !== 'signed_in' || SigningOutStore.getState().isSigningOut) return
   endSession(client, error.kind === 'password_change_required' ? 'password_change_required' : 'expired')
   NotificationStore.getState().add({
     tone: 'warning',

@@ -5,6 +5,7 @@ import { auth } from '../../api/kestav/auth'
 import { refreshEvery, SESSION_REFRESH_MS, sessionQueryKey } from '../../api/queryClient'
 import { renewListsByWorkplace } from '../../navigation/useSwitchScope'
 import { SessionStore, sessionFingerprint, workplaceOf } from '../../state/session'
+import { SigningOutStore } from '../signIn/useSignOut'
 
 /** Finds out at the start whether a user is signed in, and notices later what has changed about the session. */
 export function useSessionWatcher() {
@@ -37,7 +38,7 @@ export function useSessionWatcher() {
 
   useEffect(() => {
     const store = SessionStore.getState()
-    if (!error) return
+    if (!error || SigningOutStore.getState().isSigningOut) return
     if (store.status === 'unknown') store.signedOut(null)
     else if (store.status === 'signed_in' && toApiError(error).endsSession) store.signedOut('expired')
   }, [error])
