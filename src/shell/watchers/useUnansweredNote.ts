@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { desktopBridge, isDesktop } from '../../api/bridge'
 import { WorkspaceStore } from '../../navigation/workspaceStore'
 import { CartStore } from '../../state/cart'
@@ -16,10 +16,8 @@ function unansweredOf(owner: string) {
  * would enter them again: he is asked about them as after any lost answer.
  */
 export function useUnansweredNote() {
-  const identity = WorkspaceStore((s) => s.identity)
   // His session may expire before the answer is known, and with it.
-  const [owner, setOwner] = useState(identity)
-  if (identity && identity !== owner) setOwner(identity)
+  const owner = WorkspaceStore((s) => s.latestIdentity)
   useEffect(() => {
     if (!owner || !isDesktop()) return
     const { unanswered, lines } = PurchaseDraftStore.getState()
