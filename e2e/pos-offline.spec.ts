@@ -35,9 +35,6 @@ test('with the server gone the till sells its own stock, with a receipt, and the
   await expect(toastWith(page, 'تم حجز كميات السلة لهذا الجهاز')).toBeVisible()
   await expect(till.frame.getByText(`${charger.name}: متاح 2`)).toBeVisible()
   expect(inStock(charger)).toBe(stock - 2)
-  // The device had no copy of the data: it fetches one by itself.
-  const copied = () => page.evaluate(async () => (await kestavDesktop.offline.status()).snapshot?.capturedAt)
-  await expect.poll(copied, { timeout: 60_000 }).toBeTruthy()
 
   const receipt = app.browser.contexts()[0]?.waitForEvent('page')
   cutLine(server)

@@ -24,9 +24,7 @@ export const offline: Handlers['offline'] = {
   },
   async reserveStock(argument) {
     const engine = await offlineEngine()
-    const status = await engine.manageStock('reserve', checked(reserveStockSchema, argument))
-    engine.completeCopy().catch((error) => engine.recordIssue(error))
-    return status
+    return engine.manageStock('reserve', checked(reserveStockSchema, argument))
   },
   returnStock: async () => (await offlineEngine()).manageStock('return'),
   resumeStockRequest: async () => (await offlineEngine()).manageStock('resume'),

@@ -4,10 +4,7 @@ import { getOfflineEngine, recordOfflineIssue } from './offlineRuntime'
 
 const PERIOD_MS = 15_000
 
-/**
- * For as long as the host runs, sends what was saved offline, and keeps the device ready to sell without the line. Failures
- * show in the offline status.
- */
+/** Sends what was saved offline, for as long as the host runs. Failures show in the offline status. */
 export function startSynchronisation(work: Work, isPaused: () => boolean, periodMs = PERIOD_MS): () => void {
   const timer = setInterval(() => {
     if (!work.restoring && !isPaused()) void synchronizeOnce().catch(recordOfflineIssue)
@@ -21,5 +18,4 @@ async function synchronizeOnce(): Promise<void> {
   const engine = await getOfflineEngine(sendKestavNetworkRequest)
   await engine.synchronize()
   await engine.reconcileRestoredQuota()
-  await engine.completeCopy()
 }

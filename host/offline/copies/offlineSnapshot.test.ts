@@ -2,7 +2,6 @@ import { stat } from 'node:fs/promises'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { KestavResponse } from '../../../shared/ipc'
 import { TestEngine } from '../../../test/host/testEngine'
-import { goods } from '../../../test/host/testTill'
 import { sha256 } from '../../basics/digest'
 import { OfflineSnapshot } from './offlineSnapshot'
 
@@ -99,25 +98,6 @@ test.each([
   await expect(snapshot.download()).rejects.toThrow(message)
   expect(snapshot.active()?.id).toBe(former)
   expect(snapshot.rows('customers')).toHaveLength(customers())
-})
-
-test('whoever holds quota gets the copy that selling without the line needs, however often it is lost', async () => {
-  const { engine } = app
-  const isReady = async () => {
-    await engine.completeCopy().catch(() => {})
-    return engine.snapshot.active() !== null
-  }
-  expect(await isReady()).toBe(false)
-  app.server.next(`GET ${SNAPSHOTS}`, { before: 503 })
-  await engine.manageStock('reserve', [goods(app, 1)])
-  expect(await isReady()).toBe(false)
-  expect(await isReady()).toBe(false)
-  app.pass(60_000)
-  expect(await isReady()).toBe(true)
-
-  await engine.remember({ ...engine.backupContext().session, roles: ['another'] })
-  expect(engine.snapshot.active()).toBeNull()
-  expect(await isReady()).toBe(true)
 })
 
 test('with a clock behind the server’s, what was shown last is shown without the line', async () => {
