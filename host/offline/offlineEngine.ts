@@ -127,7 +127,7 @@ export class OfflineEngine implements LocalDevice {
     this.customerCommands = new CommandJournal({ store, context, remember, deactivate, now }, 'customers')
     this.stockCommands = new CommandJournal({ store, context, remember, deactivate, now }, 'stock')
     this.hr = new HRCache(store, context, guarded, now)
-    this.snapshot = new OfflineSnapshot(store, context, guarded, now)
+    this.snapshot = new OfflineSnapshot(store, context, guarded)
     this.stock = new OfflineStock(store, context, guarded)
   }
 
