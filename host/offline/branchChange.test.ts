@@ -96,8 +96,6 @@ test('what is being sent from here stops at a change of branch without an answer
   app.server.next(HR, { wait })
   const run = app.engine.synchronize()
   await expect.poll(sent).toBe(1)
-  // Nobody waits for long until all has left.
-  app.engine.offline = true
   app.server.next(SWITCH, { after: 'drop' })
   await app.post(SWITCH, { branch_id: 2 })
   release()

@@ -45,7 +45,6 @@ export function rightsOf({ user, permissions, roles, hr_scope_revision }: Sessio
 export const AUTH_PATH = '/api/v1/desktop/auth'
 export const SESSION_PATH = `${AUTH_PATH}/session`
 export const SIGN_IN_PATH = `${AUTH_PATH}/login`
-export const SIGN_OUT_PATH = `${AUTH_PATH}/logout`
 
 /** The server says that nobody is signed in, or that the password must be changed first. */
 export const endsSession = (response: KestavResponse): boolean =>
