@@ -87,30 +87,6 @@ export class OfflineStock {
 
   /** Takes a sale's quantities and gives its local receipt number. Only inside the store write that saves the sale. */
   consume(scope: string, operation: string, sale: PosSale | SupplierDraft): string {
-    const parts = this.take(scope, sale)
-    const receipt = this.nextReceipt()
-    this.store.run('INSERT INTO operation_reservations VALUES (?, ?, ?)', [operation, parts, receipt])
-    return receipt
-  }
-
-  /** Has the goods of a saved sale set aside anew: the server no longer holds for this device what it was sold from. */
-  async consumeAnew(scope: string, operation: string, sale: PosSale | SupplierDraft): Promise<void> {
-    const items = sale.items.map(({ product_id, qty, variant_color }) => ({
-      product_id,
-      qty,
-      variant_color: variant_color?.trim(),
-    }))
-    await this.request('reserve', items)
-    await this.store.write(() =>
-      this.store.run('UPDATE operation_reservations SET parts = ? WHERE operation_id = ?', [
-        this.take(scope, sale),
-        operation,
-      ]),
-    )
-  }
-
-  /** Inside a store write. Gives the JSON of the parts. */
-  private take(scope: string, sale: PosSale | SupplierDraft): string {
     const wanted = new Map<string, number>()
     for (const { product_id, variant_color, qty } of sale.items) {
       const key = goodsKey(product_id, variant_color?.trim())
@@ -132,7 +108,13 @@ export class OfflineStock {
         throw new Refusal('حصة هذا الجهاز لا تكفي للكمية أو اللون. احجز مخزوناً أونلاين قبل اعتماد البيع بدون نت.')
       }
     }
-    return JSON.stringify(checked(partsSchema, parts))
+    const receipt = this.nextReceipt()
+    this.store.run('INSERT INTO operation_reservations VALUES (?, ?, ?)', [
+      operation,
+      JSON.stringify(checked(partsSchema, parts)),
+      receipt,
+    ])
+    return receipt
   }
 
   private nextReceipt(): string {
