@@ -226,7 +226,6 @@ export class OfflineStock {
         this.assertScope(context)
         apply()
         this.store.run("UPDATE stock_requests SET state = 'done', error = NULL WHERE id = ?", [body.id])
-        this.store.run('DELETE FROM stock_requests WHERE scope = ? AND id <> ?', [context.id, body.id])
       })
     } catch (error) {
       // Refused for good, it makes room for another one. What was to be returned is frozen until the server's view is in.
