@@ -99,8 +99,7 @@ th + th, td + td { padding-inline-start: 16px; white-space: nowrap }
 </html>`
 }
 
-/** With the digits of the receipt's number. */
-const LOCALE = 'ar-IQ-u-nu-latn'
+const LOCALE = 'ar-IQ'
 
 const money = (amount: number) => `${amount.toLocaleString(LOCALE)} د.ع`
 
