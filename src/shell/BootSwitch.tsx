@@ -9,7 +9,6 @@ import { useCartOwner } from './watchers/useCartOwner'
 import { useConnectionWatcher } from './watchers/useConnectionWatcher'
 import { useExitProtection } from './watchers/useExitProtection'
 import { useSessionWatcher } from './watchers/useSessionWatcher'
-import { useUnansweredNote } from './watchers/useUnansweredNote'
 
 const loadFrame = async () => ({ default: (await import('./frame/AppFrame')).AppFrame })
 const AppFrame = lazy(loadFrame)
@@ -24,7 +23,6 @@ export function BootSwitch() {
   useConnectionWatcher()
   useOfflineStatusPoller()
   useCartOwner()
-  useUnansweredNote()
   // Read while the session is being checked, so that the sign-in form comes complete.
   useQuery(configQuery)
   const status = SessionStore((s) => s.status)
