@@ -40,8 +40,6 @@ const scopeOf = (identity: string, { branch, branch_scope }: Session) =>
 type WorkspaceState = WorkspaceHistory & {
   /** Empty while nobody works here. */
   identity: string
-  /** Who works here, or did so last. */
-  latestIdentity: string
   scope: string
   ready: boolean
   prefs: WorkspacePreferences
@@ -76,14 +74,12 @@ export const WorkspaceStore = create<WorkspaceState>()((set, get) => {
   }
   return {
     ...inactive(),
-    latestIdentity: '',
     activate(serverUrl, session) {
       const identity = identityOf(serverUrl, session)
       const scope = scopeOf(identity, session)
       if (scope === get().scope) return
       set({
         identity,
-        latestIdentity: identity,
         scope,
         ready: true,
         prefs: readStoredJson(
