@@ -14,9 +14,9 @@ import { TimeField } from '../../../ui/fields/TimeField'
 import { useFreshDates } from '../../../ui/fields/useFreshDates'
 import { Sentence } from '../../../ui/Sentence'
 import { CategoryPicker } from './CategoryPicker'
-import { accountLabel, emptyExpense, expenseOutcome, expenseProblem, foundExpenses } from './expenseForm'
+import { accountLabel, emptyExpense, expenseOutcome, expenseProblem } from './expenseForm'
 import { RepeatUnits } from './expenseWords'
-import { useCreateExpense, useExpensesLike, useTodaysMeta } from './queries'
+import { useCreateExpense, useTodaysMeta } from './queries'
 
 const TITLE_LENGTH = 150
 const NOTE_LENGTH = 200
@@ -42,7 +42,6 @@ function ExpenseForm({ meta, onClose, onOtherBranch }: ExpenseOfBranchProps & { 
   const [draft, setDraft] = useState(() => emptyExpense(meta))
   const [touched, setTouched] = useState(false)
   const create = useCreateExpense({ onSaved: onClose, onOtherBranch })
-  const alike = useExpensesLike(create.open?.body)
   const [{ today }, setDay] = useState({ today: meta.today })
   useFreshDates(setDay, ['today'])
   useFreshDates(setDraft, ['expense_date'], !create.locked)
@@ -64,7 +63,7 @@ function ExpenseForm({ meta, onClose, onOtherBranch }: ExpenseOfBranchProps & { 
     <FormDialog
       title={TITLE}
       wide
-      write={{ ...create, says: create.says && [create.says, alike && foundExpenses(alike)].filter(Boolean).join(' ') }}
+      write={create}
       warning={online ? problem : 'لا يوجد اتصال بـ KESTAV'}
       submitLabel="حفظ المصروف"
       disabled={!online || problem !== null}
