@@ -56,7 +56,7 @@ export function useReceiptForm({ details, row, carriers, receiptMode }: ReceiptS
     changeCode,
     carrierId,
     setCarrier,
-    stored,
+    storedCount: stored.length,
     hasPieces: pieces.length > 1,
     problem: validateShippingCodes(carrierId, codes),
   }
