@@ -46,7 +46,6 @@ export function cartLinesOf(items: OrderDetails['items']): CartLine[] {
         unitPrice: item.price ?? 0,
         qty: item.qty,
         available: Number.POSITIVE_INFINITY,
-        code: '',
         storageSource: item.storage_source ?? undefined,
       },
     ]
