@@ -66,7 +66,7 @@ export function CountingDrawer({ accounts, online, write, onEdit, onClose }: Cou
           </b>
           <FinanceField label={`${treasury_type === 'cash' ? 'النقد المعدود' : 'رصيد كشف الحساب'} · ${name}`}>
             <FigureInput
-              kind="signed"
+              kind="exact"
               maxLength={20}
               value={values.counts[id]?.actual ?? ''}
               onChange={(actual) => count(id, { actual })}

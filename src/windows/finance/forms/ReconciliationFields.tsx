@@ -9,7 +9,7 @@ export function ReconciliationFields(part: FormPart) {
   const balance = (name: string, label: string) => (
     <FinanceField label={label}>
       <FigureInput
-        kind="signed"
+        kind="exact"
         maxLength={20}
         value={values[name] ?? ''}
         onChange={(value) => onEdit({ [name]: value })}
