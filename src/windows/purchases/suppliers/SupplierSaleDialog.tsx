@@ -289,6 +289,7 @@ const SaleLines = ({ lines, onChange, onRemove }: SaleLinesProps) => (
               </td>
               <td>
                 <NumberInput
+                  kind="exact"
                   className="h-8 px-1.5"
                   label={`كمية ${product.name}`}
                   value={qty}
