@@ -18,7 +18,6 @@ type FinanceAttachmentsProps = {
 /** Proofs and contracts kept with a record. */
 export function FinanceAttachments({ kind, id, attachments, canUpload }: FinanceAttachmentsProps) {
   const upload = useFinanceCommand<File>('unkeyed', {
-    record: `${kind}/${id}/attachments`,
     send: ({ body: file }) => finance.upload(kind, id, file),
   })
   const download = useMutation({
