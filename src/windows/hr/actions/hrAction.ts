@@ -109,17 +109,3 @@ export function hrActionPayload(
   }
   return payloadNamespace ? { ...payload, [payloadNamespace]: filled } : { ...payload, ...filled }
 }
-
-/** The payload with the versions that have been read since; `versionOf` knows those of the employees. */
-export function withNewestVersions(
-  payload: Record<string, unknown>,
-  versionOf: (personId: number) => number | undefined,
-): Record<string, unknown> {
-  const renew = (record: Record<string, unknown>) => {
-    const { person_id, version } = record
-    if (typeof person_id !== 'number' || typeof version !== 'number') return record
-    return { ...record, version: versionOf(person_id) ?? version }
-  }
-  const { people } = payload
-  return { ...renew(payload), ...(Array.isArray(people) && { people: people.map(renew) }) }
-}

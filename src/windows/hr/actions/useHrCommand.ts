@@ -12,7 +12,6 @@ type HrCommandOptions = {
   /** What the form is about, such as `advance.request/7`. */
   record: string
   onSaved?: (result: HrCommandResult) => void
-  onFailed?: (error: unknown) => void
   onOtherBranch?: () => void
 }
 
