@@ -38,7 +38,7 @@ import { HrFilters, NO_FILTERS } from './HrFilters'
 import { HrOfflineBanner } from './HrOfflineBanner'
 import { HrSummary, type SummaryPlace } from './HrSummary'
 import { type HrDialog, HrToolbar } from './HrToolbar'
-import { hrMonth, monthAfter } from './hrTime'
+import { hrMonth } from './hrTime'
 import { type HrTab, HrTabs } from './hrWords'
 import { hrQueries } from './queries'
 import { ApprovalsCentre } from './records/ApprovalsCentre'
@@ -110,15 +110,12 @@ export function HrWindow() {
     enabled: active && tab !== 'employees',
     select: listedRecords,
   })
-  const firstInstalment = useFirstInstalment(active && (tab === 'advances' || personId !== null))
   const people = list.data?.rows ?? []
   /** Opens a form that offers the employees of the list. */
-  const [waiting, setWaiting] = useState<{ open: (people: readonly EmployeeRecord[], month: string) => void } | null>(
-    null,
-  )
-  if (waiting && list.data && firstInstalment.isKnown) {
+  const [waiting, setWaiting] = useState<{ open: (people: readonly EmployeeRecord[]) => void } | null>(null)
+  if (waiting && list.data) {
     setWaiting(null)
-    waiting.open(list.data.rows, firstInstalment.month)
+    waiting.open(list.data.rows)
   }
   const selected = people.filter(({ id }) => selection.selected.has(id))
 
@@ -153,8 +150,7 @@ export function HrWindow() {
     () => employeeColumns({ showsPay: may('hr.payroll.view'), onOpen: ({ id }) => openPerson(id) }),
     [may, openPerson],
   )
-  const requestAdvance = (asked: RequestFor, month = firstInstalment.month) =>
-    setAction(advanceRequestDescriptor(asked, month))
+  const requestAdvance = (asked: RequestFor) => setAction(advanceRequestDescriptor(asked, month))
   const requestLeave = (asked: RequestFor) => setAction(leaveRequestDescriptor(asked, { lookups, date }))
   const closeAction = () => setAction((now) => (now === action ? null : now))
 
@@ -320,18 +316,6 @@ export function HrWindow() {
       {action && <HrActionForm key={JSON.stringify(action)} descriptor={action} onClose={closeAction} />}
     </div>
   )
-}
-
-/** An advance is kept back from the first month whose salaries haven't been settled yet, and never from an earlier one. */
-function useFirstInstalment(wanted: boolean) {
-  const may = useHrRights()
-  const month = hrMonth()
-  const salaries = useRead({
-    ...hrQueries.workspace('payroll', { month }),
-    enabled: wanted && may('hr.payroll.view') && may('hr.advance.create'),
-  })
-  const isSettled = salaries.data?.rows.some(({ status }) => status === 'approved' || status === 'paid')
-  return { month: isSettled ? monthAfter(month) : month, isKnown: !salaries.isLoading }
 }
 
 /** Goes wherever somebody sends the user in this window, also while another window shows. */

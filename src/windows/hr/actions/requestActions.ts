@@ -19,7 +19,6 @@ const personField = (asked: RequestFor, label: (person: Person) => string): HrAc
         {
           name: 'person_id',
           label: 'الموظف',
-          type: 'employee',
           required: true,
           numeric: true,
           options: asked.map((person) => ({ value: String(person.id), label: label(person) })),
