@@ -58,5 +58,6 @@ const PAY: TableColumn<EmployeeRecord> = {
   id: 'salary',
   header: 'الأجر الأساسي',
   minTableWidth: 860,
+  align: 'end',
   cell: ({ salary }) => (salary === undefined ? '—' : <Money amount={salary} />),
 }
