@@ -93,21 +93,3 @@ test('after one lost answer a downloaded stocktaking goes back to the server by 
   await expect(band).toBeHidden({ timeout: 40_000 })
   await expect(shelves.button('إيقاف مؤقت')).toBeEnabled()
 })
-
-test('rows that can’t be refreshed say so, until they can', async ({ page, server }) => {
-  await page.clock.install()
-  const frame = await openWindow(page, 'الطلبات', 'إدارة الطلبات')
-  const row = frame.locator('tbody tr[data-id]').first()
-  await expect(row).toBeVisible()
-  const note = frame.getByText('تعذّر تحديث القائمة')
-  const after = (check: () => Promise<void>) =>
-    expect(async () => {
-      await page.clock.fastForward(5_000)
-      await check()
-    }).toPass({ intervals: [100] })
-  server.eachRead('/orders/data', { before: 503 })
-  await after(() => expect(note).toBeVisible({ timeout: 300 }))
-  await expect(row).toBeVisible()
-  server.clearFaults()
-  await after(() => expect(note).toBeHidden({ timeout: 300 }))
-})

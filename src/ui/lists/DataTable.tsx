@@ -1,5 +1,4 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { ConnectionStore } from '../../state/connection'
 import { useTimeFormat } from '../../state/timeFormat'
 import { joinClasses } from '../classes'
 import { EmptyState } from '../EmptyState'
@@ -130,23 +129,6 @@ export function DataTable<Row extends { id: RowId }>(props: DataTableProps<Row>)
           <EmptyState title={props.emptyTitle} hint={props.emptyHint} />
         )}
       </section>
-      {rows.length > 0 && error && <NotRefreshed reason={error} onRetry={onRetry} />}
-    </div>
-  )
-}
-
-/** Under the rows, so that none of them moves away from the pointer. Of a lost line the frame tells. */
-function NotRefreshed({ reason, onRetry }: { reason: string; onRetry?: () => void }) {
-  const online = ConnectionStore((s) => s.status === 'online')
-  if (!online) return null
-  return (
-    <div className="k-note flex-none items-center rounded-none py-1" data-tone="warning" role="status">
-      <span className="k-grow">تعذّر تحديث القائمة؛ تُعرض آخر بيانات وصلت. {reason}</span>
-      {onRetry && (
-        <button type="button" className="k-btn sm" onClick={onRetry}>
-          إعادة المحاولة
-        </button>
-      )}
     </div>
   )
 }
