@@ -45,7 +45,6 @@ export function NewSettlementDialog({ carriers, agents, onClose, onCreated }: Ne
       touched={reference !== ''}
       disabled={!party || !online}
       submitLabel="إنشاء وفتح الكشف"
-      hint=""
       onSubmit={() => party && create.submit(() => ({ ...party, reference, date }))}
       onClose={onClose}
     >
