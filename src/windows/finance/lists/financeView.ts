@@ -30,11 +30,3 @@ export const askedOf = ({ text, filters, page, pageSize }: FinanceView) => ({
 
 export const activeIdOf = (selection: FinanceSelection | null, type: FinanceSelection['type']) =>
   selection?.type === type ? selection.id : null
-
-/** For the assistant. */
-export const detailsOf = ({ tab, text, filters }: FinanceView, total?: number) => ({
-  tab,
-  search: text,
-  filters,
-  total,
-})

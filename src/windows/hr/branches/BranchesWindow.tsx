@@ -2,7 +2,6 @@ import { useRead } from '../../../ui/lists/useRead'
 import './branches.css'
 import { useRef, useState } from 'react'
 import { branchesMetaQuery } from '../../../navigation/branchesMeta'
-import { usePageDetails } from '../../../navigation/pageDetails'
 import { WindowStore } from '../../../state/windows'
 import { useLeaveQuestion } from '../../../ui/dialogs/useLeaveQuestion'
 import { TabStrip } from '../../../ui/TabStrip'
@@ -34,7 +33,6 @@ export function BranchesWindow() {
   const tabs = TABS.filter((tab) => !('for' in tab) || offered[tab.for])
   const multi = meta?.multi_branch.enabled ?? false
   const tab = multi && tabs.some(({ id }) => id === chosenTab) ? chosenTab : 'branches'
-  usePageDetails('branches', { tab })
   const frame = useRef<HTMLDivElement>(null)
   const { leave, question } = useLeaveQuestion(frame)
 

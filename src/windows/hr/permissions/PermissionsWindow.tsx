@@ -1,6 +1,5 @@
 import './permissions.css'
 import { useRef, useState } from 'react'
-import { usePageDetails } from '../../../navigation/pageDetails'
 import { WindowStore } from '../../../state/windows'
 import { useLeaveQuestion } from '../../../ui/dialogs/useLeaveQuestion'
 import { TabStrip } from '../../../ui/TabStrip'
@@ -19,7 +18,6 @@ type PermissionTab = (typeof TABS)[number]['id']
 export function PermissionsWindow() {
   const active = WindowStore((s) => s.active === 'permissions')
   const [tab, setTab] = useState<PermissionTab>('employees')
-  usePageDetails('permissions', { tab })
   const frame = useRef<HTMLDivElement>(null)
   const { leave, question } = useLeaveQuestion(frame)
   return (
