@@ -5,7 +5,7 @@ import { toast } from '../../../state/toasts'
 import { FileButton } from '../../../ui/fields/FileButton'
 import { IconButton } from '../../../ui/IconButton'
 import { OrderCodeField } from '../OrderCodeField'
-import { nameCodes, parseManifestCsv, splitOrderCodes } from '../orderCodes'
+import { parseManifestCsv, splitOrderCodes } from '../orderCodes'
 
 type CodeEntryBarProps = {
   field: RefObject<HTMLInputElement | null>
@@ -64,21 +64,6 @@ export function CodeEntryBar({ field, busy, onCodes }: CodeEntryBarProps) {
     </div>
   )
 }
-
-type UnsentCodesProps = { codes: readonly string[]; busy: boolean; onRetry: () => void; onClose: () => void }
-
-/** Codes whose sending failed: the statement lacks their orders. */
-export const UnsentCodes = ({ codes, busy, onRetry, onClose }: UnsentCodesProps) => (
-  <div className="k-note manifest-banner" data-tone="danger" role="alert">
-    <p className="k-grow">لم يُضف إلى الكشف: {nameCodes(codes)}</p>
-    <button type="button" className="k-btn sm" disabled={busy} onClick={onRetry}>
-      إعادة المحاولة
-    </button>
-    <IconButton label="إخفاء ما لم يُضف" size="small" disabled={busy} onClick={onClose}>
-      <X className="i s" />
-    </IconButton>
-  </div>
-)
 
 type CodeBannerProps = { missing: string[]; duplicates: string[]; onClose: () => void }
 
