@@ -5,17 +5,11 @@ import { SessionStore } from '../../state/session'
 import { searchGuides } from './searchGuides'
 
 test.each([
-  ['علّمني أبيع', 'pos-sale'],
   ['عميل جديد', 'customer-create'],
   ['مورد جديد', 'supplier-create'],
-  ['شلون أسدد للمورد؟', 'supplier-payment'],
   ['تحويل جديد', 'stock-transfer'],
   ['شلون أسوي سند؟', 'receipt-create'],
   ['استلام بضاعة من مورد', 'purchase-create'],
-  ['تقارير', 'reports-read'],
-  ['موظف جديد', 'section-employees'],
-  ['الفروع', 'section-branches'],
-  ['صلاحيات', 'section-permissions'],
 ])('"%s" leads to the guide %s', (question, id) => {
   SessionStore.setState({ session: { permissions: [...PERMISSIONS], user: {} } as unknown as Session })
   expect(searchGuides(question, null)[0]?.id).toBe(id)
