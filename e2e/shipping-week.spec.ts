@@ -127,9 +127,6 @@ test('a week with a carrier: 300 parcels handed over, settled in part, three of 
   const slow = hold()
   server.next('/api/v1/desktop/shipping-center/returns/receive', { wait: slow.wait })
   for (const number of numbers.slice(0, 3)) await scan(page, number)
-  // Nobody would hear that one of them wasn't taken.
-  await section('الكشوف')
-  await page.getByRole('button', { name: 'تراجع' }).click()
   slow.release()
   await expect(frame.getByRole('tab', { name: /^بانتظار الفحص/ })).toHaveText('بانتظار الفحص3')
   await expect(parcel).toHaveValue('')
@@ -159,19 +156,4 @@ test('a week with a carrier: 300 parcels handed over, settled in part, three of 
   await expect(inspection).toBeHidden()
   expect(inStock()).toBe(before + pieces - 1)
   expect(isLive(first)).toBe(false)
-})
-
-test('a parcel whose code meets a failing server is not left out', async ({ page, server }) => {
-  const center = '/api/v1/desktop/shipping-center'
-  const numbers = packedOrders(server, 3).map(({ id }) => String(id))
-  const { frame } = await openShipping(page)
-  await frame.getByRole('button', { name: 'تسليم وإسناد' }).click()
-  const handover = page.getByRole('dialog', { name: 'تسليم وإسناد الطلبات' })
-  server.next(`POST ${center}/lookup`, { before: 500, times: 2 })
-  for (const number of numbers) await scan(page, number)
-  await expect(handover.getByRole('alert')).toContainText(`${numbers[0]}، ${numbers[1]}`)
-  await expect(handover.getByRole('button', { name: 'إنشاء كشف المندوب' })).toBeDisabled()
-  await expect(handover.getByText('3 طلب')).toBeVisible()
-  await handover.getByRole('button', { name: 'إنشاء كشف المندوب' }).click()
-  await expect(handover).toBeHidden()
 })

@@ -97,7 +97,7 @@ export function PurchaseFooter({ saving }: PurchaseFooterProps) {
               type="button"
               className="k-btn form max-[1240px]:px-3"
               disabled={isSaving}
-              onClick={() => void save(false)}
+              onClick={() => save(false)}
             >
               حفظ كمسودة
             </button>
@@ -106,7 +106,7 @@ export function PurchaseFooter({ saving }: PurchaseFooterProps) {
               title="Ctrl+Enter"
               busy={isSaving}
               busyLabel="جارٍ الحفظ…"
-              onClick={() => void save(true)}
+              onClick={() => save(true)}
             >
               حفظ وتأكيد الاستلام
             </BusyButton>
