@@ -4,7 +4,7 @@ import { quantityOf } from '../../../dev/server/company/products'
 import { owedOn } from '../../../dev/server/company/sales'
 import { differences } from '../../../dev/server/finance/figures'
 import type { OfflineSaleItem, PosSale } from '../../../shared/offline'
-import { TestEngine } from '../../../test/host/testEngine'
+import { hold, TestEngine } from '../../../test/host/testEngine'
 import { goods, openTill, saleOf } from '../../../test/host/testTill'
 
 const SYNC = 'POST /api/v1/desktop/sync'
@@ -150,6 +150,18 @@ describe('sending sales', () => {
     expect(inBranch()).toBe(before - 5)
     await app.engine.manageStock('return')
     expect(inBranch()).toBe(before - 3)
+  })
+
+  test('the next customer is served while the last sale is being confirmed', async () => {
+    await reserve(goods(app, 2))
+    await sell([goods(app, 1)])
+    const { wait, release } = hold()
+    app.server.next(SYNC, { wait })
+    const run = app.engine.synchronize()
+    await openTill(app)
+    release()
+    expect(await run).toMatchObject({ pending: 0 })
+    await sell([goods(app, 1)])
   })
 
   test('a sale whose online answer was lost and that was then saved here is one invoice', async () => {
