@@ -1,4 +1,5 @@
-import { expect, test } from './application'
+import type { Product } from '../dev/server/company/records'
+import { expect, hold, test } from './application'
 import { scan, type } from './gallery'
 import { countedLines, openStocktaking } from './stocktaking'
 import { plainProducts, toastWith } from './till'
@@ -42,6 +43,28 @@ test('every scan that was confirmed is one piece, and one that was dropped is no
   const total = pieces.reduce((sum, count) => sum + count, 0)
   await expect.poll(confirmed).toBe(total)
   expect(total).toBeGreaterThan(SCANS / 2)
+})
+
+test('the count of a product whose scan was refused goes to no other', async ({ page, server }) => {
+  const [product, other] = plainProducts(server).filter(({ id }) => id > 40 && id < 100) as [Product, Product]
+  const shelves = await openStocktaking(page)
+  await shelves.openSession('جرد رفوف المعرض')
+  const before = await countedLines(server, 1)
+  await shelves.scan(product.barcode)
+  await expect(shelves.button('إضافة إلى الجرد')).toBeEnabled()
+  const { wait, release } = hold()
+  server.next('POST /api/v1/desktop/inventory-audits/1/commands', { wait })
+  await type(page, '4', 'Enter')
+  await expect(shelves.count).toBeDisabled()
+  // While the last count is saved; who scans doesn't look.
+  await scan(page, other.barcode)
+  release()
+  await expect(shelves.search).toBeFocused()
+  await type(page, '7', 'Enter')
+  await expect(toastWith(page, 'الرمز السابق لم يُؤخذ؛ امسحه من جديد.')).toBeVisible()
+  await shelves.scan(other.barcode)
+  await shelves.enter(7)
+  expect(await countedLines(server, 1)).toEqual(new Map([...before, [product.id, 4], [other.id, 7]]))
 })
 
 test('a count whose answer was lost is sent again as it was and counts once', async ({ page, server }) => {

@@ -45,6 +45,11 @@ export function CountCard({ counting, locked }: CountCardProps) {
           disabled={!canType}
         />
       </div>
+      {quantity !== '' && count === null && (
+        <p className="k-bad" role="status">
+          اكتب عدداً صحيحاً من القطع.
+        </p>
+      )}
       {expected !== undefined && count !== null && (
         <div className="k-row">
           <span className="k-soft">الفرق:</span>
