@@ -128,6 +128,10 @@ test('a refused transfer shows the stock as it is', async ({ page, server }) => 
   await stock.frame.getByRole('button', { name: 'تحويل جديد' }).click()
   const form = page.getByRole('dialog', { name: 'تحويل مخزون جديد' })
   await addGoods(form, sold, 5)
+  await quantityOf(form, sold).fill('1.5')
+  await confirmOperation(form, 'حفظ المسودة')
+  await expect(form.getByRole('alert')).toContainText('عدد صحيح')
+  await quantityOf(form, sold).fill('5')
   option.stock[1] = 2
   await confirmOperation(form, 'حفظ المسودة')
   await expect(form.getByRole('textbox', { name: `الكمية · المتاح 2 · ${sold.name}` })).toHaveValue('5')

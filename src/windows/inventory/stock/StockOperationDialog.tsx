@@ -18,6 +18,8 @@ type StockOperationDialogProps = {
   problem?: string | null
   /** What the fields lack shows in them, or is still being read. */
   disabled?: boolean
+  /** The button is off until then; whoever presses Ctrl+Enter reads the problem. */
+  waits?: boolean
   /** The fields below hold something that the user has typed. */
   touched?: boolean
   build: (reason: string) => StockRequest
@@ -27,7 +29,14 @@ type StockOperationDialogProps = {
 
 /** What all stock operations have in common: the reason, and how a request with a lost answer goes on. */
 export function StockOperationDialog(props: StockOperationDialogProps) {
-  const { operation, submitLabel = 'تأكيد وحفظ', problem = null, disabled = false, touched = false } = props
+  const {
+    operation,
+    submitLabel = 'تأكيد وحفظ',
+    problem = null,
+    disabled = false,
+    waits = false,
+    touched = false,
+  } = props
   const { write, reason, setReason } = operation
   const isSaved = write.isFrozen
   const reasonProblem = reason.trim().length < SHORTEST_REASON ? 'اكتب سبب العملية بثلاثة أحرف على الأقل.' : null
@@ -46,6 +55,7 @@ export function StockOperationDialog(props: StockOperationDialogProps) {
       write={write}
       problem={isSaved ? null : (problem ?? reasonProblem)}
       disabled={disabled && !isSaved}
+      buttonDisabled={waits && !isSaved}
       submitLabel={isSaved ? 'إعادة نفس الطلب' : submitLabel}
       busyLabel="جارٍ حفظ العملية…"
       touched={!isSaved && (touched || reason !== '')}

@@ -90,7 +90,7 @@ export function TransferForm({ meta, location, serverUrl, draft, onClose, ...for
   const problem = !to
     ? 'اختر وجهة التحويل.'
     : wrong
-      ? `كمية ${wrong.row.name} من 1 إلى ${formatNumber(wrong.row.available)}.`
+      ? `كمية ${wrong.row.name} عدد صحيح من 1 إلى ${formatNumber(wrong.row.available)}.`
       : null
   return (
     <StockOperationDialog

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { DistributionItemInput } from '../../../../api/kestav/branches'
 import { formatNumber } from '../../../../format'
 import { branchesMetaQuery } from '../../../../navigation/branchesMeta'
+import { toast } from '../../../../state/toasts'
 import { NumberInput } from '../../../../ui/fields/NumberInput'
 import { SearchField } from '../../../../ui/fields/SearchField'
 import { SelectField } from '../../../../ui/fields/SelectField'
@@ -61,6 +62,7 @@ export function StockItemPicker({ active, onAdd }: StockItemPickerProps) {
                 <span className="k-faint">(متاح {formatNumber(available)})</span>
               </span>
               <NumberInput
+                kind="exact"
                 className="max-w-24"
                 placeholder=""
                 label={`كمية ${name}`}
@@ -73,6 +75,7 @@ export function StockItemPicker({ active, onAdd }: StockItemPickerProps) {
                 disabled={to === null || quantity === 0}
                 onClick={pressedOnce(() => {
                   if (to === null) return
+                  if (!Number.isInteger(quantity) || quantity < 0) return void toast.error('اكتب كمية صحيحة من القطع.')
                   onAdd({
                     type: 'stock',
                     product_id,
