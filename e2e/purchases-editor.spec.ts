@@ -40,6 +40,21 @@ test('scanned products, paid from a bank account at what the server computes', a
   await cost(cable).fill('3000')
   await editor.getByLabel('شحن ومصاريف').fill('250')
 
+  // The last product and the key at once.
+  const { wait, release } = hold()
+  server.eachRead('/purchases/api/products/search', { wait })
+  await scan(page, cable.barcode)
+  await page.keyboard.press('Control+Enter')
+  const problem = editor.getByRole('alert')
+  await expect(problem).toHaveText('انتظر ظهور المنتج الممسوح ثم احفظ.')
+  release()
+  await expect(quantity(cable)).toHaveValue('2')
+  await expect(problem).toBeHidden()
+  await quantity(cable).fill('2.5')
+  await confirm.click()
+  await expect(problem).toHaveText(`كمية «${cable.name}» يجب أن تكون عدداً صحيحاً.`)
+  await quantity(cable).fill('2')
+
   await editor.getByRole('radio', { name: 'بنك' }).click()
   await confirm.click()
   await expect(editor.getByRole('alert')).toHaveText(`يجب اختيار خيار للمنتج: ${shirt.name}`)

@@ -8,6 +8,7 @@ export function validatePurchaseDraft(draft: PurchaseDraft): string | null {
   if (draft.date < '1000') return 'أكمل تاريخ الشراء.'
   if (draft.lines.length === 0) return 'يجب إضافة عنصر واحد على الأقل.'
   for (const [index, line] of draft.lines.entries()) {
+    if (!Number.isInteger(line.qty)) return `كمية «${line.name}» يجب أن تكون عدداً صحيحاً.`
     if (line.qty <= 0) return `كمية «${line.name}» يجب أن تكون أكبر من صفر.`
     if (line.discount > line.unitCost) return `خصم العنصر رقم ${index + 1} أكبر من سعر الوحدة.`
     if (line.colors.length > 0 && !line.color) return `يجب اختيار خيار للمنتج: ${line.name}`

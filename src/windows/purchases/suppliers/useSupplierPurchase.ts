@@ -14,10 +14,10 @@ export function useSupplierPurchase() {
 
   function begin({ id, name }: Supplier) {
     setAsked(null)
-    const { saving, lines, supplier, reset, patch } = PurchaseDraftStore.getState()
+    const { saving, reset, patch } = PurchaseDraftStore.getState()
     // What is on its way empties the draft when it arrives.
     if (!saving) {
-      if (lines.length > 0 || supplier) reset()
+      reset()
       patch({ supplier: { id, name } })
     }
     showEditor()
