@@ -25,9 +25,6 @@ import { useOrderDetails } from './queries'
 import { usePaymentForm } from './usePaymentForm'
 import { usePayOrder } from './writes'
 
-/** What the last attempt was refused for may no longer be true. */
-const DUE_HAS_CHANGED = 'لم يُسجَّل التسديد، وتغيّر المستحق على الطلب منذ ذلك. راجع المبلغ ثم أكّد.'
-
 type OrderPaymentDialogProps = {
   /** None closes the dialog. */
   orderId: number | null
@@ -54,8 +51,7 @@ function OpenPaymentDialog({ orderId, onClose }: { orderId: number; onClose: () 
     branchesSettled: !branches.isPending,
   })
   const { mode, amount, deliveryFee, branchId, due, required, lines, problem } = form
-  const [refused, setRefused] = useState<{ message: string; due: number } | null>(null)
-  const setError = (message: string | null) => setRefused(message === null ? null : { message, due })
+  const [error, setError] = useState<string | null>(null)
   const pay = usePayOrder(orderId, {
     readAt: details.dataUpdatedAt,
     onSaved: onClose,
@@ -110,7 +106,7 @@ function OpenPaymentDialog({ orderId, onClose }: { orderId: number; onClose: () 
       firstFocus="close"
       className="max-h-[min(760px,92vh)] w-[600px]"
       write={pay}
-      refusal={refused && refused.due !== due ? DUE_HAS_CHANGED : (refused?.message ?? null)}
+      refusal={error}
       warning={warning}
       hint="Ctrl+Enter للتأكيد"
       submitLabel={loaded ? `تأكيد التسديد · ${formatMoney(required)}` : 'تأكيد التسديد'}
