@@ -144,6 +144,7 @@ test('instalments, shifts and snapshots survive a lost answer, too', async ({ pa
   await expect(review.getByRole('status')).toContainText('أعد التأكيد دون تعديل')
   await confirm.click()
   await expect(toastWith(page, 'تم تنفيذ العملية')).toBeVisible()
+  await expect(review).toBeHidden()
   expect(paid()).toBe(before + 1)
   await page.keyboard.press('Escape')
 

@@ -118,3 +118,20 @@ test('what has grown old in a window is read again when it is back', async ({ pa
   await openCustomers(page)
   await expect(file).toContainText('07709998877')
 })
+
+test('rows that can’t be refreshed stay, and nothing is said', async ({ page, server }) => {
+  await page.clock.install()
+  const frame = await openWindow(page, 'الطلبات', 'إدارة الطلبات')
+  const row = frame.locator('tbody tr[data-id]').first()
+  await expect(row).toBeVisible()
+  const reads = () => server.received('GET /orders/data').length
+  const before = reads()
+  server.eachRead('/orders/data', { before: 503 })
+  await expect(async () => {
+    await page.clock.fastForward(5_000)
+    // The three tries of one refresh, and the next one.
+    expect(reads()).toBeGreaterThan(before + 3)
+  }).toPass({ intervals: [100] })
+  await expect(row).toBeVisible()
+  await expect(frame.getByRole('alert')).toHaveCount(0)
+})

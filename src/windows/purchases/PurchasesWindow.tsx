@@ -20,7 +20,6 @@ import { useListView } from '../../ui/lists/useListView'
 import { StatCard } from '../../ui/StatCard'
 import { TabStrip } from '../../ui/TabStrip'
 import { FailureNote } from '../../ui/writes/FailureNote'
-import { failureMessage } from '../../ui/writes/failures'
 import { PurchaseDetailsSheet } from './PurchaseDetailsSheet'
 import { PurchaseEditor } from './PurchaseEditor'
 import { PurchaseRowActions } from './PurchaseRowActions'
@@ -193,7 +192,7 @@ export function PurchasesWindow() {
         <PurchaseEditor
           choice={{
             suppliers,
-            missing: known ? null : list.error ? failureMessage(list.error) : 'جارٍ تحميل الموردين…',
+            missing: known ? null : list.error ? <FailureNote error={list.error} /> : <p>جارٍ تحميل الموردين…</p>,
           }}
           active={active}
           saving={saving}

@@ -83,6 +83,8 @@ function WritingDrawer({ form, meta, online, onClose, onOtherBranch }: WritingDr
       toast.success('تم حفظ العملية')
     },
     onSaved: onClose,
+    // The next step is taken from the record behind the form.
+    endsRefreshed: true,
     onOtherBranch,
     // The host keeps a draft until the server is back.
     offline: null,

@@ -60,7 +60,7 @@ export function PlanDialog({ save, isReloading, isChanged, isReady, questions, .
         onClose={() => (isStuck ? props.onClose() : unsaved.before(questions.close, props.onClose))}
         footer={
           <>
-            <span className="k-faint k-grow text-xs">{online ? 'Ctrl+Enter للحفظ' : 'يلزم الاتصال لحفظ الأقساط.'}</span>
+            <span className="k-faint k-grow text-xs">{!online && 'يلزم الاتصال لحفظ الأقساط.'}</span>
             <button
               type="button"
               className="k-btn form"
