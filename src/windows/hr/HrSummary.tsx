@@ -77,7 +77,7 @@ export function HrSummary({
   ]
   return (
     <>
-      {!data && <FailureNote error={error} missing="الملخص" className="flex-none" />}
+      {!data && <FailureNote error={error} missing="ملخص الموظفين" className="flex-none" />}
       <div className="hr-summary">
         {tiles.map(({ place, label, value, icon, tone, enabled }) => {
           const figure = value === null || value === undefined ? '—' : formatNumber(value)

@@ -47,7 +47,7 @@ export function CountCard({ counting, locked }: CountCardProps) {
       </div>
       {quantity !== '' && count === null && (
         <p className="k-bad" role="status">
-          اكتب عدداً صحيحاً من القطع.
+          اكتب عدد القطع بالأرقام فقط.
         </p>
       )}
       {expected !== undefined && count !== null && (
