@@ -41,11 +41,14 @@ test('scanned products, paid from a bank account at what the server computes', a
   await editor.getByLabel('شحن ومصاريف').fill('250')
 
   // The last product and the key at once.
+  const problem = editor.getByRole('alert')
+  await confirm.click()
+  await expect(problem).toHaveText(`يجب اختيار خيار للمنتج: ${shirt.name}`)
   const { wait, release } = hold()
   server.eachRead('/purchases/api/products/search', { wait })
   await scan(page, cable.barcode)
   await page.keyboard.press('Control+Enter')
-  const problem = editor.getByRole('alert')
+  // What was refused before is no longer said.
   await expect(problem).toHaveText('انتظر ظهور المنتج الممسوح ثم احفظ.')
   release()
   await expect(quantity(cable)).toHaveValue('2')

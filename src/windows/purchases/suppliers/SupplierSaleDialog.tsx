@@ -53,7 +53,7 @@ export function SupplierSaleDialog({ supplier, onClose }: { supplier: Supplier; 
     toast.success('تم حجز الكمية لهذا الجهاز. يمكنك اعتماد البيع من الحصة بدون نت.')
   })
   const reserve = () =>
-    reservation.mutate(lines.map(({ product, color, qty }) => ({ productId: product.id, color, qty })))
+    reservation.mutate(lines.map(({ product: { id, name }, color, qty }) => ({ productId: id, name, color, qty })))
 
   function scan(code: string) {
     setSearch(code)

@@ -1,8 +1,9 @@
 import type { PosProduct } from '../../../api/kestav/pos'
-import { CartStore, type SaleMode } from '../../../state/cart'
+import { type CartLine, CartStore, type SaleMode } from '../../../state/cart'
 import { toast } from '../../../state/toasts'
 import type { Choice } from '../../../ui/dialogs/ChoiceDialog'
 import { formatMoney } from '../../../ui/formatMoney'
+import { Refusal } from '../../../ui/writes/failures'
 
 /** What the cashier has to say before a product goes into the cart. */
 export type ProductQuestion =
@@ -47,4 +48,10 @@ export const modeChoices = (product: PosProduct, color: string): Choice<SaleMode
     { value: 'normal', label: 'بيع', hint: formatMoney(option?.sale_price || product.price) },
     { value: 'exchange', label: 'استبدال', hint: formatMoney(product.exchange_sale_price ?? 0) },
   ]
+}
+
+/** Whoever has typed 12.5 may have meant 125. */
+export function refuseBrokenPieces(lines: readonly Pick<CartLine, 'name' | 'qty'>[]): void {
+  const broken = lines.find(({ qty }) => !Number.isInteger(qty))
+  if (broken) throw new Refusal(`كمية «${broken.name}» يجب أن تكون عدداً صحيحاً.`)
 }

@@ -10,6 +10,7 @@ import { failureMessage, isOutcomeOpen, Refusal, refuse } from '../../../ui/writ
 import { newestOf } from '../../../ui/writes/overNewest'
 import { isCashAccount } from '../bankAccounts'
 import { amountDue } from '../orders/orderPayment'
+import { refuseBrokenPieces } from './cartEntry'
 import { contentOfOrder } from './invoiceCart'
 
 export const NO_CUSTOMER = 'اختر زبوناً أو أضف زبوناً جديداً.'
@@ -66,6 +67,7 @@ export async function checkOut(checkout: Checkout): Promise<CheckoutResult> {
 function refuseUnfit({ cart, bootstrap }: Checkout, isLocal: boolean): void {
   if (!cart.customer) throw new Refusal(NO_CUSTOMER)
   if (cart.lines.length === 0) throw new Refusal('السلة فارغة.')
+  refuseBrokenPieces(cart.lines)
   if (!isLocal) return
   if (cart.lines.some(({ saleMode }) => saleMode === 'exchange')) {
     throw new Refusal('الاستبدال يحتاج اتصالاً بالإنترنت؛ ألغِ البيع من حصة الجهاز واتصل لتنفيذ الفاتورة.')
