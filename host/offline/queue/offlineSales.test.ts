@@ -158,7 +158,9 @@ describe('sending sales', () => {
     const { wait, release } = hold()
     app.server.next(SYNC, { wait })
     const run = app.engine.synchronize()
-    await openTill(app)
+    // The page knows the customer already.
+    await app.get('/pos/api/products', { page: 1, page_size: 100 })
+    await app.get('/orders/payment-accounts')
     release()
     expect(await run).toMatchObject({ pending: 0 })
     await sell([goods(app, 1)])

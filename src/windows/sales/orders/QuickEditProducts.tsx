@@ -117,7 +117,7 @@ export function QuickEditProducts(props: QuickEditProductsProps) {
                   </td>
                   <td>
                     <FigureInput
-                      kind="fraction"
+                      kind="exact"
                       className={CELL_INPUT}
                       aria-label={`كمية ${line.name}`}
                       maxLength={7}

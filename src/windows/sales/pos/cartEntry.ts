@@ -52,6 +52,6 @@ export const modeChoices = (product: PosProduct, color: string): Choice<SaleMode
 
 /** Whoever has typed 12.5 may have meant 125. */
 export function refuseBrokenPieces(lines: readonly Pick<CartLine, 'name' | 'qty'>[]): void {
-  const broken = lines.find(({ qty }) => !Number.isInteger(qty))
-  if (broken) throw new Refusal(`كمية «${broken.name}» يجب أن تكون عدداً صحيحاً.`)
+  const broken = lines.find(({ qty }) => !Number.isInteger(qty) || qty < 1)
+  if (broken) throw new Refusal(`كمية «${broken.name}» يجب أن تكون عدداً صحيحاً أكبر من صفر.`)
 }
