@@ -18,7 +18,7 @@ export function CountCard({ counting, locked }: CountCardProps) {
   const section = useRef<HTMLElement>(null)
   const isOpen = card !== null && !card.saved
   // Who knows the number types it at once, however long the ticket takes.
-  const canType = isOpen && (card.ticket ? !locked : !card.byReader)
+  const canType = isOpen && !card.entered && (card.ticket ? !locked : !card.byReader)
   useEntry(section, field, { opened: isOpen && !card.byReader ? card.line.id : undefined, isFree: isOpen && !locked })
   if (!card) return null
 
@@ -41,7 +41,7 @@ export function CountCard({ counting, locked }: CountCardProps) {
           value={quantity}
           onChange={(quantity) => counting.change({ quantity })}
           // While the server opens the count, Enter on an untouched number may come from somebody who hasn't typed yet.
-          onEnter={(isTyped) => (isTyped || !locked) && counting.enter()}
+          onEnter={(isTyped) => (isTyped || !locked) && counting.enterTyped()}
           disabled={!canType}
         />
       </div>

@@ -73,7 +73,7 @@ export function useCounting(counting: Counting) {
   /** What stood in the search field when the last code came. */
   const searched = useRef('')
   const goesToSearch = useRef(false)
-  /** The last code was refused, which nobody may have heard. */
+  /** The last code has opened nothing, which nobody may have noticed: the next number is its count. */
   const missed = useRef(false)
   useEffect(() => {
     // Until then the field is disabled and can't have the focus.
@@ -195,6 +195,18 @@ export function useCounting(counting: Counting) {
     if (due) takeEntered()
   }, [due, takeEntered])
 
+  /** Once: who goes on knows of it. */
+  function saysMissed(): boolean {
+    if (!missed.current) return false
+    missed.current = false
+    refuseScan()
+    toast.error(MISSED)
+    return true
+  }
+
+  /** Saves the count, as soon as the server has opened it. */
+  const enter = () => setCard((card) => card && { ...card, entered: countOf(card.quantity) !== null })
+
   const canClose = !commands.busy && !commands.uncertain
   function cancel() {
     if (!canClose || !card) return
@@ -239,6 +251,7 @@ export function useCounting(counting: Counting) {
     // The user may have gone on by hand meanwhile.
     if (commands.isGone() || !mayCount(sessionId)) return
     const leaveToUser = (message: string) => {
+      missed.current = !isTypedCount(code)
       setSearch(code)
       closeCamera()
       toast.info(message)
@@ -289,8 +302,9 @@ export function useCounting(counting: Counting) {
     change: (edit: Partial<Pick<Card, 'quantity' | 'notes'>>) =>
       setCard((card) => card && { ...card, ...edit, entered: false }),
     open,
-    /** Saves the count, as soon as the server has opened it. */
-    enter: () => setCard((card) => card && { ...card, entered: countOf(card.quantity) !== null }),
+    enter,
+    /** With the Enter key, by somebody who may be counting another product. */
+    enterTyped: () => void (saysMissed() || enter()),
     cancel,
     canClose,
     close,
@@ -310,12 +324,7 @@ export function useCounting(counting: Counting) {
       goesToSearch.current = true
       const code = text.trim()
       // It is the count of what was scanned, which would go to the product with this number.
-      if (missed.current && isTypedCount(code)) {
-        missed.current = false
-        setSearch('')
-        refuseScan()
-        return void toast.error(MISSED)
-      }
+      if (isTypedCount(code) && saysMissed()) return setSearch('')
       void scan(code, true)
     },
   }
