@@ -41,7 +41,7 @@ export function CountCard({ counting, locked }: CountCardProps) {
           value={quantity}
           onChange={(quantity) => counting.change({ quantity })}
           // While the server opens the count, Enter on an untouched number may come from somebody who hasn't typed yet.
-          onEnter={(isTyped) => (isTyped || !locked) && counting.enterTyped()}
+          onEnter={(isTyped) => (isTyped || !locked) && counting.enter()}
           disabled={!canType}
         />
       </div>
