@@ -7,8 +7,10 @@ import { KEEPS_BRANCH_ONCE_TYPED } from '../../../marks'
 import type { DraftFields } from '../../../navigation/assistantDrafts'
 import { usePageDetails } from '../../../navigation/pageDetails'
 import { usePendingDraft } from '../../../navigation/pendingDraft'
+import { useNavigationRequest } from '../../../navigation/windowNavigation'
 import { ConnectionStore } from '../../../state/connection'
 import { usePermission, useScopeChange } from '../../../state/session'
+import { toast } from '../../../state/toasts'
 import { WindowStore } from '../../../state/windows'
 import { ConfirmDialog } from '../../../ui/dialogs/ConfirmDialog'
 import { FilterPopover } from '../../../ui/dialogs/FilterPopover'
@@ -98,6 +100,12 @@ export function SuppliersWindow() {
     open(fields.supplier_id)
     setPaymentDraft(fields)
     setDialog({ kind: 'pay' })
+  })
+  useNavigationRequest('suppliers', ({ entityId }) => {
+    if (!entityId) return
+    // A payment may be half written.
+    if (dialog) toast.info('أكمل النموذج المفتوح أو أغلقه أولاً')
+    else open(entityId)
   })
   usePageDetails('suppliers', {
     tab,
