@@ -1,6 +1,7 @@
 import { formatDateTime, formatNumber } from '../../../format'
 import { useTimeFormat } from '../../../state/timeFormat'
 import { useLastFailure } from '../../../ui/lists/useRead'
+import { Sentence } from '../../../ui/Sentence'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import { AUDIT_MOVEMENT_LABELS, formatChange, labelOr } from './auditWords'
 import type { LineTab } from './lineTab'
@@ -31,7 +32,11 @@ export function LineMovements({ scope, session, line, can }: LineTab) {
                 ? 'رصيد قبل/بعد غير مثبت'
                 : `${formatNumber(before)} ← ${after === null ? '—' : formatNumber(after)}`}
             </p>
-            {reason && <p className="k-faint text-xs">{reason}</p>}
+            {reason && (
+              <p className="k-faint text-xs">
+                <Sentence text={reason} />
+              </p>
+            )}
           </li>
         ))}
       </ul>

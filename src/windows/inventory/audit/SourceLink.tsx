@@ -1,6 +1,7 @@
 import { ExternalLink } from 'lucide-react'
 import { type AuditSourceKind, inventoryAudit } from '../../../api/kestav/inventoryAudit'
 import { toast } from '../../../state/toasts'
+import { Sentence } from '../../../ui/Sentence'
 import { failureMessage } from '../../../ui/writes/failures'
 
 /** Leads to a document in the company's web application. */
@@ -12,7 +13,7 @@ export const SourceLink = ({ kind, id, children }: { kind: AuditSourceKind; id: 
       inventoryAudit.openSource(kind, id).catch((error) => toast.error(failureMessage(error)))
     }}
   >
-    {children}
+    <Sentence text={children} />
     <ExternalLink className="i s flip" />
   </button>
 )
