@@ -59,7 +59,7 @@ const StatementLists = ({ statement, onVoucher }: { statement: Statement; onVouc
     <DrawerSection title="الحركات المالية">
       {statement.movements?.map(({ id, number, transaction_date, category_label, amount, status }) => (
         <button key={id} type="button" className="k-detail w-full hover:bg-violet-tint" onClick={() => onVoucher(id)}>
-          <span className="k-cut">
+          <span className="text-start">
             <bdi>{number}</bdi> · <bdi>{transaction_date}</bdi> · {category_label}
           </span>
           <span className="whitespace-nowrap">
