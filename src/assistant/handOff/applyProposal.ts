@@ -3,11 +3,12 @@ import { AssistantStore, conversationScope, type Proposal } from '../../navigati
 import { navigateTo, runQuickAction } from '../../navigation/navigateTo'
 import { canRunQuickAction } from '../../navigation/quickActions'
 import { canOpenWindow } from '../../navigation/windowAccess'
+import { WindowRegistry } from '../../navigation/windowRegistry'
 import { SessionStore } from '../../state/session'
 import { toast } from '../../state/toasts'
 import type { WindowId } from '../../state/windows'
 import { PurchaseDraftStore } from '../../windows/purchases/purchaseDraftStore'
-import { isOtherDialogOpen } from '../engine/handOffChecks'
+import { isDialogLeftIn, isOtherDialogOpen } from '../engine/handOffChecks'
 import { fillCart } from './fillCart'
 import { fillPurchase } from './fillPurchase'
 import { handOffDraft } from './handOffDraft'
@@ -93,7 +94,11 @@ export async function applyProposal({ action, fields }: Prepared): Promise<void>
   const { window, isQuickAction, run } = HAND_OFFS[action] as HandOff<DraftKind>
   function recheck() {
     if (scope !== conversationScope()) throw new Error('تغيّر الحساب أو الفرع؛ أعد تجهيز المقترح.')
-    if (isOtherDialogOpen(window)) throw new Error('أكمل النموذج المفتوح أو أغلقه أولاً حتى تبقى تعديلاتك محفوظة.')
+    if (isOtherDialogOpen()) throw new Error('أكمل النموذج المفتوح أو أغلقه أولاً حتى تبقى تعديلاتك محفوظة.')
+    if (isDialogLeftIn(window)) {
+      const { title } = WindowRegistry[window]
+      throw new Error(`أكمل النموذج المفتوح في «${title}» أو أغلقه أولاً حتى تبقى تعديلاتك محفوظة.`)
+    }
   }
   recheck()
   if (isQuickAction && !canRunQuickAction(action as 'product')) throw new Error('لا تملك صلاحية فتح هذا النموذج')
