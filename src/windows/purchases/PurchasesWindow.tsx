@@ -6,6 +6,7 @@ import { usePageDetails } from '../../navigation/pageDetails'
 import { useNavigationRequest, useWindowTarget } from '../../navigation/windowNavigation'
 import { ConnectionStore } from '../../state/connection'
 import { useScopeChange } from '../../state/session'
+import { toast } from '../../state/toasts'
 import { WindowStore } from '../../state/windows'
 import { ConfirmDialog } from '../../ui/dialogs/ConfirmDialog'
 import { FilterPopover } from '../../ui/dialogs/FilterPopover'
@@ -25,6 +26,7 @@ import { PurchaseEditor } from './PurchaseEditor'
 import { PurchaseRowActions } from './PurchaseRowActions'
 import { purchaseColumns } from './purchaseColumns'
 import { PurchaseDraftStore } from './purchaseDraftStore'
+import { PurchaseTargetStore } from './purchaseTargetStore'
 import { PurchaseTabLabels } from './purchaseWords'
 import { usePurchaseList } from './queries'
 import { usePurchaseSave } from './usePurchaseSave'
@@ -33,6 +35,8 @@ import { useCancelPurchase } from './writes'
 
 const emptyPurchaseFilters = { supplierId: '', dateFrom: '', dateTo: '' }
 const openEditor = () => PurchaseDraftStore.getState().setOpen(true)
+
+const EDITOR_IS_OPEN = 'عندك إدخال مشتريات مفتوح؛ أغلقه بعد الحفظ حتى ينفتح المستند المطلوب.'
 
 export function PurchasesWindow() {
   const active = WindowStore((s) => s.active === 'purchases')
@@ -79,7 +83,10 @@ export function PurchasesWindow() {
   useNavigationRequest('purchases', (asked) => {
     const askedTab = PURCHASE_TABS.find((id) => id === asked.tab)
     view.goTo({ ...(askedTab && { tab: askedTab }), ...(asked.page && { page: asked.page }) })
-    if (asked.entityId) setOpenId(asked.entityId)
+    if (!asked.entityId) return
+    PurchaseTargetStore.getState().open(asked.entityId)
+    // The editor's own notice may lie under the assistant's panel.
+    if (isEditing) toast.info(EDITOR_IS_OPEN)
   })
   useWindowTarget({ window: 'purchases', tab, page, entityId: openId ?? undefined })
   usePageDetails('purchases', {
@@ -196,7 +203,7 @@ export function PurchasesWindow() {
           }}
           active={active}
           saving={saving}
-          notice={target.isWaiting ? 'عندك إدخال مشتريات مفتوح؛ أغلقه بعد الحفظ حتى ينفتح المستند المطلوب.' : null}
+          notice={target.isWaiting ? EDITOR_IS_OPEN : null}
         />
       )}
     </div>
