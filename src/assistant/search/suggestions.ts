@@ -1,4 +1,6 @@
 import type { PageDetails } from '../../navigation/pageDetails'
+import { canOpenWindow } from '../../navigation/windowAccess'
+import { SessionStore } from '../../state/session'
 import type { WindowId } from '../../state/windows'
 
 /** A learn suggestion leads to the guides. */
@@ -46,9 +48,13 @@ const OF_RECORD: Partial<Record<WindowId, (name: string) => Suggestion[]>> = {
   orders: (name) => ask(`اعرض تفاصيل الطلب ${name}`),
 }
 
+/** Without the guide for products to who can't open them. */
+const general = () =>
+  canOpenWindow('products', SessionStore.getState().session) ? GENERAL : GENERAL.filter(({ learn }) => !learn)
+
 /** Four questions that fit what is on screen. */
 export function pickSuggestions(window: WindowId | null, details: PageDetails | undefined): Suggestion[] {
-  if (!window) return GENERAL
+  if (!window) return general()
   const ofRecord = details?.record ? (OF_RECORD[window]?.(details.record.name) ?? []) : []
-  return [...ofRecord, ...(OF_WINDOW[window] ?? GENERAL)].slice(0, 4)
+  return [...ofRecord, ...(OF_WINDOW[window] ?? general())].slice(0, 4)
 }
