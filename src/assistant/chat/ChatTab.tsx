@@ -4,6 +4,7 @@ import { KEEP_CLEAR } from '../../marks'
 import { AssistantStore } from '../../navigation/assistantStore'
 import { ShellPanelStore } from '../../state/shellPanels'
 import { ConfirmDialog } from '../../ui/dialogs/ConfirmDialog'
+import { Sentence } from '../../ui/Sentence'
 import { explainPage } from '../alerts/errorNotes'
 import { clearConversation } from '../conversation'
 import { AssistantComposer } from './AssistantComposer'
@@ -23,7 +24,8 @@ export function ChatTab() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: follows the conversation
   useLayoutEffect(() => {
     const { current } = content
-    if (current && (messages.length || error)) current.scrollTop = current.scrollHeight
+    // The welcome begins at its top, also after a long conversation was cleared.
+    if (current) current.scrollTop = messages.length || error ? current.scrollHeight : 0
   }, [messages.length, busy, streaming, error])
   return (
     <>
@@ -37,7 +39,9 @@ export function ChatTab() {
         {busy && streaming && (
           <article className="assistant-message" aria-live="off">
             <small>كيستاف · يكتب الآن</small>
-            <p dir="auto">{streaming}</p>
+            <p dir="auto">
+              <Sentence text={streaming} />
+            </p>
           </article>
         )}
         {busy && (

@@ -3,6 +3,7 @@ import { AssistantStore } from '../../navigation/assistantStore'
 import { PageDetailsStore } from '../../navigation/pageDetails'
 import { ShellPanelStore } from '../../state/shellPanels'
 import { WindowStore } from '../../state/windows'
+import { Sentence } from '../../ui/Sentence'
 import { AssistantAlerts } from '../alerts/AssistantAlerts'
 import { pickSuggestions } from '../search/suggestions'
 
@@ -26,7 +27,9 @@ export function WelcomeView() {
           onClick={() => (learn ? AssistantStore.setState({ tab: 'learn' }) : AssistantStore.getState().show(text))}
         >
           {learn && <GraduationCap className="i s" />}
-          {text}
+          <span>
+            <Sentence text={text} />
+          </span>
         </button>
       ))}
       <button type="button" className="k-link" onClick={ShellPanelStore.getState().openAssistantSettings}>

@@ -8,9 +8,11 @@ import { findTrainingTarget } from './trainingTarget'
 const LOOK_EVERY_MS = 350
 /** Between the card and what stands beside it. */
 const MARGIN = 12
-const MIN_ROOM = 240
+const MIN_ROOM = 220
 /** Forms and drawers, modal or not. */
 const FORMS = '[role="dialog"]:not([data-window], [data-popover]), [role="complementary"]:not(.kestav-assistant-panel)'
+/** What is filled in and pressed in a form that lies over the window. */
+const FORM_PARTS = '[role="dialog"][aria-modal="true"] :is(.k-field, footer button)'
 
 type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>
 
@@ -22,8 +24,8 @@ const CORNER_MARGINS = { side: 16, top: 64, bottom: 24 }
 
 /**
  * Where the step's element stands now: forms open, scroll and close while the guide runs. `room` is the width left
- * beside a form or drawer in the card's own corner, where the card would cover its fields and buttons; `corner` is where
- * it covers neither what it points at nor the buttons of a form; `bottom` lifts it over the till's pay button and the like.
+ * beside a form or drawer, where the card fits there or would cover it in its own corner; `corner` is where it covers
+ * neither what it points at nor the fields and buttons of a form; `bottom` lifts it over the till's pay button and the like.
  */
 export function useStepPlace(card: RefObject<HTMLElement | null>, guide: Guide, step: GuideStep, isActive: boolean) {
   const [target, setTarget] = useState<Box | null>(null)
@@ -40,11 +42,12 @@ export function useStepPlace(card: RefObject<HTMLElement | null>, guide: Guide, 
       const found = element && isInSight(element) ? element.getBoundingClientRect() : null
       setTarget((known) => (isSamePlace(known, found) ? known : found))
       const places = [...document.querySelectorAll(FORMS)].filter(isVisible).map((form) => form.getBoundingClientRect())
-      const inCorner = places.filter(({ left, right, width }) => left > innerWidth - right + width / 4)
-      setRoom(inCorner.length ? Math.max(MIN_ROOM, Math.min(...inCorner.map(({ left }) => left)) - 2 * MARGIN) : null)
-      const feet = document.querySelectorAll('[role="dialog"][aria-modal="true"] footer')
-      const kept = [found && element?.closest('.k-field'), ...feet].flatMap((part) =>
-        part && isVisible(part) ? [part.getBoundingClientRect()] : [],
+      const beside = places.filter(
+        ({ left, right, width }) => left > innerWidth - right + width / 4 || left >= MIN_ROOM + 2 * MARGIN,
+      )
+      setRoom(beside.length ? Math.max(MIN_ROOM, Math.min(...beside.map(({ left }) => left)) - 2 * MARGIN) : null)
+      const kept = [found && element?.closest('.k-field'), ...document.querySelectorAll(FORM_PARTS)].flatMap((part) =>
+        part && isInSight(part) ? [part.getBoundingClientRect()] : [],
       )
       if (card.current) setCorner(freeCorner(card.current.getBoundingClientRect(), found ? [found, ...kept] : kept))
       setBottom(card.current ? bottomOf(card.current) : undefined)

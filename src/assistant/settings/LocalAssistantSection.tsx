@@ -307,7 +307,7 @@ function AssistantForm({ saved, hasToken, readError }: AssistantFormProps) {
         </SettingsRow>
         <div className="fields">{figure('speechPort', 'منفذ whisper.cpp', 'منفذ تفريغ الصوت')}</div>
         <SettingsNote>
-          شغّل whisper.cpp server مع نموذج متعدد اللغات وواجهة /inference. مثال بعد تنزيله ونموذجه:{' '}
+          شغّل whisper.cpp server مع نموذج متعدد اللغات وواجهة <bdi>/inference</bdi>. مثال بعد تنزيله ونموذجه:{' '}
           <code dir="ltr">whisper-server -m models/ggml-small.bin -l ar --host 127.0.0.1 --port 8080</code>. للتشغيل على
           الشبكة استخدم عنوان الخدمة الخاص واضبط وصول الشبكة. كيستاف يحوّل التسجيل إلى WAV محلياً قبل التفريغ.
         </SettingsNote>
