@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, useRef, useState } from 'react'
 import { BusyButton } from '../BusyButton'
+import { intoView } from '../intoView'
 import { useSubmitKey } from '../keys/useSubmitKey'
 import { failureMessage } from '../writes/failures'
 import { FormHint } from './FormHint'
@@ -51,9 +52,6 @@ type FormDialogProps = Omit<ComponentProps<typeof FormModal>, 'busy' | 'footer' 
   /** What that question says. */
   discard?: { title: string; message: string; confirmLabel: string }
 }
-
-/** A long form may have its end out of sight. */
-const reveal = (message: HTMLElement | null) => message?.scrollIntoView({ block: 'nearest' })
 
 /** A form in a dialog: its fields, what is wrong, and the buttons. Sent by its button, Enter in a field or Ctrl+Enter. */
 export function FormDialog({
@@ -137,7 +135,7 @@ export function FormDialog({
           {children}
         </fieldset>
         {says && (
-          <p ref={reveal} className="k-note full" data-tone="warning" role="status">
+          <p ref={intoView} className="k-note full" data-tone="warning" role="status">
             {says}
           </p>
         )}

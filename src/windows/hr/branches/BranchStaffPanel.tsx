@@ -5,6 +5,7 @@ import { DRAFT_SCOPE } from '../../../marks'
 import { BusyButton } from '../../../ui/BusyButton'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { IconButton } from '../../../ui/IconButton'
+import { intoView } from '../../../ui/intoView'
 import { pressedOnce } from '../../../ui/keys/pressedOnce'
 import { useRead } from '../../../ui/lists/useRead'
 import { PanelCard } from '../../../ui/PanelCard'
@@ -92,7 +93,7 @@ export function BranchStaffPanel({ branchId, active, online }: BranchStaffPanelP
         )
       })}
       {adding && (
-        <div className="k-box mt-2 grid gap-2" {...DRAFT_SCOPE}>
+        <div ref={intoView} className="k-box mt-2 grid gap-2" {...DRAFT_SCOPE}>
           <SelectField
             aria-label="الموظف"
             placeholder="اختر موظفاً…"

@@ -30,7 +30,11 @@ export function PermissionGroupOverrides({ group, held, chosen, onChoose }: Perm
   const { title, permissions } = group
   const allowed = permissions.filter(({ name }) => held.get(name)?.allowed).length
   return (
-    <details className="k-panel permission-group">
+    <details
+      className="k-panel permission-group"
+      // The last ones would open below the end of the list.
+      onToggle={({ currentTarget }) => currentTarget.open && currentTarget.scrollIntoView({ block: 'nearest' })}
+    >
       <summary>
         {title}{' '}
         <span className="k-soft font-normal">

@@ -76,7 +76,8 @@ export function AttendanceCorrectionsDialog({ canDecide, onAction, onClose }: At
       {online && data?.rows.length === 0 && <p className="text-ink-soft">لا توجد طلبات تصحيح</p>}
       {(data || page > 1) && (
         <PageTurner page={page} totalPages={isPlaceholderData ? undefined : data?.total_pages} onPage={setPage}>
-          {data ? `${page} / ${data.total_pages} · ${data.total} طلب` : page}
+          <bdi dir="ltr">{data ? `${page} / ${data.total_pages}` : page}</bdi>
+          {data && ` · ${data.total} طلب`}
         </PageTurner>
       )}
     </FormModal>

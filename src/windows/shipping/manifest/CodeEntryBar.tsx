@@ -4,6 +4,7 @@ import { NO_DRAFT } from '../../../marks'
 import { toast } from '../../../state/toasts'
 import { FileButton } from '../../../ui/fields/FileButton'
 import { IconButton } from '../../../ui/IconButton'
+import { CodeList } from '../figures'
 import { OrderCodeField } from '../OrderCodeField'
 import { parseManifestCsv, splitOrderCodes } from '../orderCodes'
 
@@ -71,8 +72,16 @@ type CodeBannerProps = { missing: string[]; duplicates: string[]; onClose: () =>
 export const CodeBanner = ({ missing, duplicates, onClose }: CodeBannerProps) => (
   <div className="k-note manifest-banner" data-tone="warning" role="status">
     <div className="k-grow">
-      {missing.length > 0 && <p>لم يُعثر على: {missing.join('، ')}</p>}
-      {duplicates.length > 0 && <p>موجودة مسبقاً بالكشف: {duplicates.join('، ')}</p>}
+      {missing.length > 0 && (
+        <p>
+          لم يُعثر على: <CodeList codes={missing} />
+        </p>
+      )}
+      {duplicates.length > 0 && (
+        <p>
+          موجودة مسبقاً بالكشف: <CodeList codes={duplicates} />
+        </p>
+      )}
     </div>
     <IconButton label="إخفاء" size="small" onClick={onClose}>
       <X className="i s" />

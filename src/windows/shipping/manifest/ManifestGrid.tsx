@@ -159,7 +159,9 @@ const GridRow = memo(function GridRow(props: GridRowProps) {
         {row.waybills.length > 0 && <div className="sub k-cut k-ltr">{row.waybills.join(' · ')}</div>}
       </td>
       <td>
-        <div className="k-cut">{row.customer_name || '—'}</div>
+        <div className="k-cut" title={row.customer_name || undefined}>
+          {row.customer_name || '—'}
+        </div>
         <div className="sub k-cut">{row.customer_city}</div>
       </td>
       <td>

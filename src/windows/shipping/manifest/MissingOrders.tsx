@@ -148,11 +148,15 @@ const MissingOrder = ({ row, ticked, disabled, onToggle }: MissingOrderProps) =>
       />
     </td>
     <td>
-      <b className="k-ltr">#{row.id}</b>
+      <b>
+        <span className="k-ltr">#{row.id}</span>
+      </b>
       {row.in_manifest && <div className="sub">في الكشف {row.in_manifest}</div>}
     </td>
     <td>
-      <div className="k-cut">{row.customer_name || '—'}</div>
+      <div className="k-cut" title={row.customer_name || undefined}>
+        {row.customer_name || '—'}
+      </div>
       <div className="sub k-cut">{row.customer_city}</div>
     </td>
     <td>

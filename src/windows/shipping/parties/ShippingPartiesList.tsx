@@ -84,7 +84,9 @@ function partyColumns(owner: ShippingParty): TableColumn<PartyRow>[] {
             <PartyIcon className="i" />
           </span>
           <span className="min-w-0">
-            <b className="k-cut block">{name}</b>
+            <b className="k-cut block" title={name}>
+              {name}
+            </b>
             <span className="k-ltr text-2xs text-ink-faint">{phone || '—'}</span>
           </span>
         </span>

@@ -74,7 +74,9 @@ export function ShippingPartyProfile({ owner, id, onOpenManifest, onClose }: Shi
           <PartyIcon className="i" />
         </span>
         <div className="k-grow">
-          <h2 className="k-cut text-lg font-semibold">{party?.name ?? '…'}</h2>
+          <h2 className="k-cut text-lg font-semibold" title={party?.name}>
+            {party?.name ?? '…'}
+          </h2>
           <p className="text-xs text-ink-faint">
             <span className="k-ltr">{party?.phone || '—'}</span>
             {agent && <> · {agent.agent.has_portal ? 'مرتبط ببوابة المندوب' : 'بدون بوابة'}</>}

@@ -1,7 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { branches, type DistributionItemInput } from '../../../../api/kestav/branches'
-import { DRAFT_SCOPE, UNSAVED_WORK } from '../../../../marks'
+import { DRAFT_SCOPE, KEEP_CLEAR, UNSAVED_WORK } from '../../../../marks'
 import { branchesMetaQuery } from '../../../../navigation/branchesMeta'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { CommandNotes } from '../../../../ui/dialogs/CommandNotes'
@@ -9,6 +9,7 @@ import { useLeaveQuestion } from '../../../../ui/dialogs/useLeaveQuestion'
 import { NumberInput } from '../../../../ui/fields/NumberInput'
 import { SelectField } from '../../../../ui/fields/SelectField'
 import { IconButton } from '../../../../ui/IconButton'
+import { intoView } from '../../../../ui/intoView'
 import { pressedOnce } from '../../../../ui/keys/pressedOnce'
 import { useRead } from '../../../../ui/lists/useRead'
 import { PanelCard } from '../../../../ui/PanelCard'
@@ -51,23 +52,29 @@ export function DistributionSessionBuilder({ active, online, onClose, onSaved }:
   const place = useRef<HTMLDivElement>(null)
   const { leave, question } = useLeaveQuestion(place)
   return (
-    <div ref={place} className="branch-sheet" {...DRAFT_SCOPE} {...(items.length > 0 && UNSAVED_WORK)}>
+    <div ref={place} className="contents" {...DRAFT_SCOPE} {...(items.length > 0 && UNSAVED_WORK)}>
       {/* What is added while the session is being saved would be lost. */}
       <fieldset className="contents" disabled={save.locked}>
-        <input
-          className="k-input"
-          aria-label="عنوان الجلسة"
-          placeholder="عنوان الجلسة"
-          value={title}
-          onChange={(event) => setTitle(event.target.value)}
-        />
-        <StockItemPicker active={active} onAdd={add} />
-        <CashItemPicker active={active} onAdd={add} />
-        <StaffItemPicker active={active} onAdd={add} />
-        <PanelCard title={`العناصر المختارة (${items.length})`}>
+        <div className="branch-sheet">
+          <input
+            className="k-input"
+            aria-label="عنوان الجلسة"
+            placeholder="عنوان الجلسة"
+            value={title}
+            onChange={(event) => setTitle(event.target.value)}
+          />
+          <StockItemPicker active={active} onAdd={add} />
+          <CashItemPicker active={active} onAdd={add} />
+          <StaffItemPicker active={active} onAdd={add} />
+        </div>
+        {/* Below the list of goods nobody would see that something was added. */}
+        <PanelCard
+          title={`العناصر المختارة (${items.length})`}
+          className="flex-none [&>.rows]:max-h-25 [&>.rows]:overflow-auto"
+        >
           {items.length === 0 && <p className="k-faint">لم تختر شيئاً بعد — لا شيء يُنفَّذ افتراضياً</p>}
           {items.map(({ key, item }) => (
-            <div key={key} className="k-row">
+            <div key={key} ref={intoView} className="k-row">
               <span>
                 <Sentence text={describeDistributionItem(item)} />
               </span>
@@ -83,7 +90,7 @@ export function DistributionSessionBuilder({ active, online, onClose, onSaved }:
           ))}
         </PanelCard>
         <CommandNotes write={save} />
-        <div className="flex gap-2">
+        <div className="flex gap-2" {...KEEP_CLEAR}>
           <BusyButton
             className="k-btn primary"
             busy={save.isPending}
