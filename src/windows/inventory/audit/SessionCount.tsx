@@ -65,7 +65,7 @@ type SessionCountProps = {
 /** The lines of one session, to be searched, scanned and counted. */
 export function SessionCount(props: SessionCountProps) {
   const { scope, serverUrl, active, session, lines, place, onPlace, counting, can, locked } = props
-  const { card, cardOpen, search } = counting
+  const { card, cardOpen, search, searchField } = counting
   const held = locked || cardOpen
   const isCounting = session.status === 'counting'
   const list = useRef<HTMLDivElement>(null)
@@ -87,8 +87,11 @@ export function SessionCount(props: SessionCountProps) {
   // What was asked for stands at the top of the list.
   const asked = search ? 'results' : cardOpen && (left || !isOnTile) ? card?.line.id : null
   useEffect(() => {
-    if (asked) list.current?.scrollTo(0, 0)
-  }, [asked])
+    if (!asked) return
+    list.current?.scrollTo(0, 0)
+    // In a short window the list scrolls together with all that stands above it.
+    searchField.current?.scrollIntoView({ block: 'nearest' })
+  }, [asked, searchField])
   const countCard = card && <CountCard counting={counting} locked={locked} />
 
   return (
@@ -137,7 +140,7 @@ export function SessionCount(props: SessionCountProps) {
         </div>
       </div>
       <SearchField
-        ref={counting.searchField}
+        ref={searchField}
         className="flex-none"
         label="بحث أصناف الجرد"
         placeholder="اسم، باركود، SKU أو موديل…"
@@ -229,7 +232,7 @@ export function SessionCount(props: SessionCountProps) {
           className="k-btn quiet self-center"
           onClick={() => {
             list.current?.scrollTo(0, 0)
-            counting.searchField.current?.focus()
+            searchField.current?.focus()
           }}
         >
           <ArrowUp className="i s" />

@@ -60,7 +60,7 @@ type SessionRowProps = { session: AuditSession; disabled: boolean; onOpen: () =>
 const SessionRow = ({ session, disabled, onOpen }: SessionRowProps) => (
   <button type="button" className="k-item flex-wrap" disabled={disabled} onClick={onOpen}>
     <span className="k-grow basis-60">
-      <b className="k-cut">
+      <b className="k-cut" title={session.title}>
         <bdi dir="ltr">{session.number}</bdi> {session.title}
       </b>
       <small className="k-cut">

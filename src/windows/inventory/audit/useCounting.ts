@@ -79,7 +79,8 @@ export function useCounting(counting: Counting) {
     // Until then the field is disabled and can't have the focus.
     if (held || !goesToSearch.current) return
     goesToSearch.current = false
-    searchField.current?.focus()
+    // In a short window the list would scroll away with it.
+    searchField.current?.focus({ preventScroll: true })
     searchField.current?.select()
   }, [held])
 
