@@ -1,5 +1,6 @@
 import { Plus, X } from 'lucide-react'
 import { type KeyboardEvent, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { formatNumber } from '../../../format'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { CheckField } from '../../../ui/fields/CheckField'
@@ -52,6 +53,7 @@ export function ProductOptionsEditor(props: ProductOptionsEditorProps) {
   const isOn = enabled || rows.length > 0
   const emit = (change: { axes?: string[]; rows: OptionRow[] }) =>
     onChange({ axes, ...change, expected_stock: currentStock })
+  const list = useRef<HTMLUListElement>(null)
 
   return (
     <div className="grid gap-3">
@@ -77,7 +79,11 @@ export function ProductOptionsEditor(props: ProductOptionsEditorProps) {
             rows={rows}
             pieces={creating ? props.openingStock : currentStock}
             busy={busy}
-            onChange={emit}
+            onChange={(change) => {
+              flushSync(() => emit(change))
+              // Under the others it may be out of sight.
+              list.current?.lastElementChild?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+            }}
           />
           <ul className="flex flex-wrap gap-x-4 gap-y-1 text-ink-soft text-xs">
             {LEGEND.map(([label, text]) => (
@@ -88,7 +94,7 @@ export function ProductOptionsEditor(props: ProductOptionsEditorProps) {
             ))}
           </ul>
           {rows.length > 0 && (
-            <ul className="grid gap-2" aria-label="خيارات المنتج">
+            <ul ref={list} className="grid gap-2" aria-label="خيارات المنتج">
               {rows.map((row) => (
                 <ProductOptionRow
                   key={row.name}
@@ -214,7 +220,7 @@ function NewOption({ axes, rows, busy, onChange, pieces }: OptionsPart & { piece
     onChange(next)
     setTyped({})
     setProblem(null)
-    fields.current?.querySelector('input')?.focus()
+    fields.current?.querySelector('input')?.focus({ preventScroll: true })
   }
   return (
     <>

@@ -150,12 +150,16 @@ export function useProductEditor({ target, sheet, isGone, onClose, onFocusName, 
     readAt: query.dataUpdatedAt,
     /** What is being saved stays as it is. */
     change: useStable((edit: Partial<ProductForm>) => {
-      if (!isSaving()) setDraft((now) => ({ ...now, form: { ...now.form, ...edit } }))
+      if (isSaving()) return
+      setDraft((now) => ({ ...now, form: { ...now.form, ...edit } }))
+      // What it complained of may be put right.
+      setProblem(null)
     }),
     changeOptions(next: ProductOptions | null) {
       if (isSaving()) return
       images.keepPhotosOf(next?.rows.map(({ name }) => name) ?? [])
       setDraft((now) => ({ ...now, options: next }))
+      setProblem(null)
     },
     pickImage: (file: File) => !isSaving() && images.pickMain(file),
     pickPhoto(option: string, file: File | null) {

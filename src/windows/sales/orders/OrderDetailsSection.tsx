@@ -41,7 +41,9 @@ export function OrderDetailsSection({ details, error, onRetry, ...section }: Ord
       <Totals order={order} due={section.due} />
       {order.note && (
         <Section title="ملاحظات">
-          <p className="py-1 select-text whitespace-pre-wrap">{order.note}</p>
+          <p className="py-1 select-text whitespace-pre-wrap">
+            <Sentence text={order.note} />
+          </p>
         </Section>
       )}
     </>

@@ -15,7 +15,7 @@ export const CountedList = ({ label, rows, emptyText }: CountedListProps) =>
       {rows.map(({ key, name, count }) => (
         <li key={key} className="flex items-baseline justify-between gap-4 border-line border-t py-1 first:border-t-0">
           <span className="k-cut" title={name}>
-            <bdi>{name}</bdi>
+            <bdi dir="rtl">{name}</bdi>
           </span>
           <span className="k-soft whitespace-nowrap">{count}</span>
         </li>

@@ -50,7 +50,7 @@ const PreviewSection = ({ title, items, names }: PreviewSectionProps) => (
     <ul>
       {items.map(({ id, text }) => (
         <li key={id} className="pt-1.5">
-          <bdi>{names[id] ?? `#${id}`}</bdi>
+          <bdi dir="rtl">{names[id] ?? `#${id}`}</bdi>
           {text && <span className="k-soft"> — {text}</span>}
         </li>
       ))}

@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { ProductBundle } from '../../../../api/kestav/recommendations'
 import { formatNumber } from '../../../../format'
 import { useLeaveQuestion } from '../../../../ui/dialogs/useLeaveQuestion'
@@ -18,6 +18,10 @@ export function ProductBundles({ enabled }: { enabled: boolean }) {
   const openings = useRef(0)
   const place = useRef<HTMLDivElement>(null)
   const { leave, question } = useLeaveQuestion(place)
+  // It opens above the list, whose end may have been in view.
+  useEffect(() => {
+    if (editor) place.current?.scrollIntoView({ block: 'nearest' })
+  }, [editor])
   const open = (bundle: ProductBundle | null) => leave(() => setEditor({ bundle, opening: ++openings.current }))
   return (
     <PanelStack>
@@ -50,7 +54,7 @@ export function ProductBundles({ enabled }: { enabled: boolean }) {
               >
                 <span className="k-grow">
                   <b>
-                    <bdi>{bundle.title}</bdi>
+                    <bdi dir="rtl">{bundle.title}</bdi>
                   </b>
                   {` — ${formatNumber(bundle.products.length)} منتجات`}
                 </span>

@@ -187,16 +187,16 @@ const requestOf = ({ id: _, source_name: __, target_name: ___, ...relation }: Pr
 const RelationText = ({ relation }: { relation: ProductRelation }) => (
   <span className="min-w-60 flex-1">
     <b>
-      <bdi>{relation.source_name}</bdi>
+      <bdi dir="rtl">{relation.source_name}</bdi>
     </b>
     {` ← ${RelationTypeLabels[relation.relation_type]}: `}
     <b>
-      <bdi>{relation.target_name}</bdi>
+      <bdi dir="rtl">{relation.target_name}</bdi>
     </b>
     {relation.compatibility_note && (
       <span className="k-soft">
         {' ('}
-        <bdi>{relation.compatibility_note}</bdi>)
+        <bdi dir="rtl">{relation.compatibility_note}</bdi>)
       </span>
     )}
   </span>

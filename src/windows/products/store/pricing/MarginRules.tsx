@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { PRICING_RULE_DEFAULTS, type PricingRule, type PricingRuleFields } from '../../../../api/kestav/pricing'
 import { useLeaveQuestion } from '../../../../ui/dialogs/useLeaveQuestion'
 import { useRead } from '../../../../ui/lists/useRead'
@@ -18,6 +18,10 @@ export function MarginRules({ enabled }: { enabled: boolean }) {
   const openings = useRef(0)
   const place = useRef<HTMLDivElement>(null)
   const { leave, question } = useLeaveQuestion(place)
+  // It opens above the list, whose end may have been in view.
+  useEffect(() => {
+    if (editor) place.current?.scrollIntoView({ block: 'nearest' })
+  }, [editor])
   const open = (rule: PricingRuleFields) => leave(() => setEditor({ rule, opening: ++openings.current }))
   return (
     <PanelStack>
@@ -64,7 +68,7 @@ const RuleText = ({ rule }: { rule: PricingRule }) => (
         {PricingScopeLabels[rule.scope]}
         {rule.scope_value && (
           <>
-            : <bdi>{rule.scope_value}</bdi>
+            : <bdi dir="rtl">{rule.scope_value}</bdi>
           </>
         )}
       </b>

@@ -108,7 +108,7 @@ const PriceRows = memo(function PriceRows({ rows }: { rows: PriceBatch['rows'] }
           {rows.slice(first, last).map((row, index) => (
             <tr key={row.id} aria-rowindex={first + index + 2}>
               <td className="k-cut" title={row.name || row.ref}>
-                <bdi>{row.name || row.ref}</bdi>
+                <bdi dir="rtl">{row.name || row.ref}</bdi>
               </td>
               <td>{price(row.old_price)}</td>
               <td>{price(row.new_price)}</td>

@@ -26,7 +26,7 @@ export function PriceHistory({ enabled }: { enabled: boolean }) {
               className="flex flex-wrap items-baseline justify-between gap-x-4 border-line border-t py-1.5 first:border-t-0"
             >
               <span>
-                <bdi>
+                <bdi dir="rtl">
                   <Sentence text={change.product_name || `منتج #${change.product_id}`} />
                 </bdi>
                 {': '}
@@ -40,7 +40,7 @@ export function PriceHistory({ enabled }: { enabled: boolean }) {
                   {change.reason && (
                     <>
                       {' — '}
-                      <bdi>{change.reason}</bdi>
+                      <bdi dir="rtl">{change.reason}</bdi>
                     </>
                   )}
                   )

@@ -42,7 +42,7 @@ export function PromotionsTab({ enabled }: { enabled: boolean }) {
             >
               <span className="min-w-60 flex-1">
                 <b>
-                  <bdi>{productOf(promotion)}</bdi>
+                  <bdi dir="rtl">{productOf(promotion)}</bdi>
                 </b>
                 {' — '}
                 <span className="whitespace-nowrap">{`${formatNumber(promotion.promo_price)} د.ع`}</span>
