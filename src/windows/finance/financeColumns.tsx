@@ -1,6 +1,7 @@
 import type { FinanceVoucher, JournalPage, LoanContract, TreasuryAccount } from '../../api/kestav/finance'
 import type { TableColumn } from '../../ui/lists/tableColumn'
 import { Money } from '../../ui/Money'
+import { Sentence } from '../../ui/Sentence'
 import { wordLabel } from '../../ui/wordLabel'
 import { FinanceStatusChip } from './FinanceStatusChip'
 import { AccountTypeLabels, VoucherKindLabels } from './financeWords'
@@ -112,5 +113,10 @@ export const journalColumns: TableColumn<JournalPage['rows'][number]>[] = [
   { id: 'debit', header: 'مدين', cell: ({ debit }) => debit },
   { id: 'credit', header: 'دائن', cell: ({ credit }) => credit },
   { id: 'amount', header: 'المبلغ', width: '146px', cell: ({ amount }) => <Money exact amount={amount} /> },
-  { id: 'description', header: 'الوصف', minTableWidth: 950, cell: ({ description }) => description },
+  {
+    id: 'description',
+    header: 'الوصف',
+    minTableWidth: 950,
+    cell: ({ description }) => <Sentence text={description} />,
+  },
 ]

@@ -63,7 +63,7 @@ export function PurchaseSupplierPicker({ suppliers, missing }: SupplierChoice) {
       <div className="k-box flex items-center gap-3">
         <span className="k-grow">
           <small className="k-faint block text-xs">المورد</small>
-          <b className="k-cut block">{supplier.name}</b>
+          <b className="block">{supplier.name}</b>
         </span>
         <button type="button" className="k-link" onClick={change}>
           تغيير
@@ -121,7 +121,11 @@ export function PurchaseSupplierPicker({ suppliers, missing }: SupplierChoice) {
                 current={current}
                 onHighlight={setHighlighted}
                 onChoose={choose}
-                row={({ name }) => <span className="k-cut">{name}</span>}
+                row={({ name }) => (
+                  <span className="k-cut" title={name}>
+                    {name}
+                  </span>
+                )}
               />
               {found.length === 0 && (missing ?? <p>لا يوجد مورد بهذا الاسم</p>)}
             </div>

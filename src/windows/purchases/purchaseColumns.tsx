@@ -3,6 +3,7 @@ import { formatDateTime, formatNumber } from '../../format'
 import { joinClasses } from '../../ui/classes'
 import type { TableColumn } from '../../ui/lists/tableColumn'
 import { Money } from '../../ui/Money'
+import { Sentence } from '../../ui/Sentence'
 import { StatusPill } from '../../ui/StatusPill'
 import { PurchaseStatusChips } from './purchaseWords'
 
@@ -53,6 +54,10 @@ export const purchaseColumns: TableColumn<PurchaseRow>[] = [
     id: 'notes',
     header: 'الملاحظات',
     minTableWidth: 1150,
-    cell: ({ notes, first_product }) => <div className="k-cut k-soft">{notes || first_product || '—'}</div>,
+    cell: ({ notes, first_product }) => (
+      <div className="k-cut k-soft">
+        <Sentence text={notes || first_product || '—'} />
+      </div>
+    ),
   },
 ]

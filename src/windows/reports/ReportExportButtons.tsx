@@ -1,5 +1,5 @@
 import { useMutation } from '@tanstack/react-query'
-import { FileSpreadsheet, FileText, Printer } from 'lucide-react'
+import { FileSpreadsheet, FileText, LoaderCircle, Printer } from 'lucide-react'
 import type { ReportExportRequest, ReportSection } from '../../../shared/reports'
 import { type ReportFilter, type ReportOptions, reports } from '../../api/kestav/reports'
 import { ConnectionStore } from '../../state/connection'
@@ -26,7 +26,7 @@ type ReportExportButtonsProps = {
 /** Hands out the section shown; from the dashboard, one that is chosen from a menu. */
 export function ReportExportButtons({ view, filter, options, sections, canExport }: ReportExportButtonsProps) {
   const online = ConnectionStore((s) => s.status === 'online')
-  const { mutate, isPending } = useMutation({
+  const { mutate, isPending, variables } = useMutation({
     mutationFn: ({ section, format }: { section: ReportSection; format: ReportExportRequest['format'] }) =>
       reports.export(section, format, SECTION_TITLES[section], filter, section === view ? options : {}),
     onSuccess: (result) => {
@@ -40,7 +40,11 @@ export function ReportExportButtons({ view, filter, options, sections, canExport
   return FORMATS.map(({ format, label, icon: FormatIcon }) => {
     const content = (
       <>
-        <FormatIcon className="i" />
+        {isPending && variables.format === format ? (
+          <LoaderCircle className="i k-spin" />
+        ) : (
+          <FormatIcon className="i" />
+        )}
         {label}
       </>
     )

@@ -65,7 +65,9 @@ export function SnapshotDetails({ id, online, canPrint, onEnd, onClose }: Snapsh
               <DetailRow label="المسجل" value={<Money exact amount={count.registered} />} />
               <DetailRow label="المعدود / الكشف" value={<Money exact amount={count.actual} />} />
               <DetailRow label="الفرق" value={<Money exact amount={count.difference} />} />
-              <p className="k-soft pt-1 text-xs select-text">{count.evidence}</p>
+              <p className="k-soft pt-1 text-xs select-text">
+                <Sentence text={count.evidence} />
+              </p>
             </section>
           ))}
           {snapshot.data.coverage_issues.map(({ key, message, amount }) => (

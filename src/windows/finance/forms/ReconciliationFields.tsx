@@ -26,10 +26,14 @@ export function ReconciliationFields(part: FormPart) {
       </div>
       <FinanceField
         label="حركات الكشف"
-        help="كل سطر: التاريخ، المبلغ، المرجع. الإيداع موجب والسحب سالب؛ مثال 2026-10-10,-50000,حوالة"
+        // The marks keep the example in its order, and its date on one line.
+        help={
+          'كل سطر: التاريخ، المبلغ، المرجع. الإيداع موجب والسحب سالب؛ مثال \u20662026-\u206010-\u206010,-50000,حوالة\u2069'
+        }
       >
         <textarea
           className="k-input"
+          dir="ltr"
           rows={5}
           value={values.statement ?? ''}
           onChange={(event) => onEdit({ statement: event.target.value })}

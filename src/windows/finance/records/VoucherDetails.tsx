@@ -85,7 +85,11 @@ function VoucherFacts({ voucher }: { voucher: FinanceVoucher }) {
       <DetailRow label="الجهة" value={voucher.party_name || '—'} />
       <DetailRow label="الحساب" value={voucher.account_name || '—'} />
       <DetailRow label="التاريخ" value={<span className="k-ltr">{voucher.transaction_date}</span>} />
-      {voucher.notes && <p className="py-2 whitespace-pre-wrap select-text">{voucher.notes}</p>}
+      {voucher.notes && (
+        <p className="py-2 whitespace-pre-wrap select-text">
+          <Sentence text={voucher.notes} />
+        </p>
+      )}
       {allocations.length > 0 && (
         <DrawerSection
           title="المستندات المرتبطة"

@@ -5,6 +5,7 @@ import { formatDateTime } from '../../../format'
 import { OfflineStatusStore } from '../../../state/offlineStatus'
 import type { Icon } from '../../../ui/icon'
 import { Money } from '../../../ui/Money'
+import { Sentence } from '../../../ui/Sentence'
 import { StatusPill } from '../../../ui/StatusPill'
 import type { Tone } from '../../../ui/tones'
 import { SupplierEmptyBox } from './SupplierBoxes'
@@ -83,7 +84,11 @@ export function SupplierPayments({ payments }: { payments: readonly SupplierPaym
           <small className="k-faint text-xs">
             {payment.date.slice(0, 10)} · {paymentReference(payment)}
           </small>
-          {payment.note && <p>{payment.note}</p>}
+          {payment.note && (
+            <p>
+              <Sentence text={payment.note} />
+            </p>
+          )}
           {payment.invoice_labels.length > 0 && (
             <p className="k-soft text-xs">الفواتير: {payment.invoice_labels.join('، ')}</p>
           )}

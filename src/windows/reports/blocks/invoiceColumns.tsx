@@ -54,7 +54,7 @@ export const invoiceColumns = (place: 'payment' | 'branch'): ReportColumn<Report
       </EntityLink>
     ),
   },
-  place === 'payment' ? payment : textColumn('branch', 'الفرع'),
+  place === 'payment' ? payment : textColumn('branch', 'الفرع', { width: '104px' }),
   moneyColumn('gross', 'الإجمالي'),
   moneyColumn('discount', 'الخصم'),
   moneyColumn('total', 'الصافي'),

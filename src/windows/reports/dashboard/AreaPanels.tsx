@@ -55,7 +55,9 @@ const RankedList = ({ title, rows }: { title: string; rows: readonly { name: str
           // biome-ignore lint/suspicious/noArrayIndexKey: the list is a ranking, and names may repeat
           <li key={index} className="k-row">
             <span className="place">{index + 1}</span>
-            <span className="k-cut">{name}</span>
+            <span className="k-cut" title={name}>
+              {name}
+            </span>
             <Money exact amount={amount} />
           </li>
         ))}
@@ -89,7 +91,10 @@ const AREAS: { [area in Area]: (figures: NonNullable<Sections[area]>) => ReactNo
       <MoneyRow label="إجمالي المصاريف" value={total} />
       <CountRow label="عدد عمليات الصرف" value={count} />
       <AreaRow label="أكبر تصنيف">
-        <b className="k-cut">
+        <b
+          className="k-cut k-grow text-end"
+          title={top_category ? `${top_category.label} · ${formatNumber(top_category.amount)}` : undefined}
+        >
           {top_category ? (
             <>
               {top_category.label} · <bdi dir="ltr">{formatNumber(top_category.amount)}</bdi>

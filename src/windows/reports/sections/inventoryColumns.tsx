@@ -1,5 +1,6 @@
 import type { SectionReports } from '../../../api/kestav/reports'
 import { Money } from '../../../ui/Money'
+import { Sentence } from '../../../ui/Sentence'
 import { EntityLink, formatCell, LatinText, ReferenceText } from '../blocks/cells'
 import type { ReportColumn } from '../blocks/ReportTable'
 
@@ -10,7 +11,11 @@ type Column = ReportColumn<StockRow>
 const text = (field: string, header: string, className?: string): Column => ({
   id: field,
   header,
-  cell: (row) => <span className={className}>{formatCell(row[field])}</span>,
+  cell: (row) => (
+    <span className={className}>
+      <Sentence text={formatCell(row[field])} />
+    </span>
+  ),
 })
 
 const latin = (field: string, header: string): Column => ({

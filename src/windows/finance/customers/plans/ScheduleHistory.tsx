@@ -22,7 +22,9 @@ export const ScheduleHistory = ({ plan: { history, history_total } }: { plan: In
       <ul className="k-timeline">
         {history.map((entry) => (
           <li key={entry.id}>
-            <b>{entry.reason}</b>
+            <b>
+              <Sentence text={entry.reason} />
+            </b>
             <small>
               <Sentence text={`${entry.actor} · ${formatDateTime(entry.date)}`} />
             </small>
