@@ -125,6 +125,18 @@ test.each([
   expect(await readWithoutServer()).toMatchObject({ data: 'secret' })
 })
 
+test('without the server a scanned product has the price that the till has seen last', async () => {
+  const page = (price: number) => ({ success: true, rows: [{ id: 5, price }] })
+  const scan = { search: '2600006810344' }
+  answer = ok(page(9_750))
+  await get('/pos/api/products', scan)
+  clock += HOUR
+  answer = ok(page(14_750))
+  await get('/pos/api/products', { page: 1 })
+  answer = AWAY
+  expect(await get('/pos/api/products', scan)).toMatchObject({ data: page(14_750) })
+})
+
 test('an engine for another server sees nothing of the first one', async () => {
   await read('secret')
   engine = engineFor('https://two.example')
