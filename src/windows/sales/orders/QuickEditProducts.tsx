@@ -47,6 +47,8 @@ export function QuickEditProducts(props: QuickEditProductsProps) {
       onChange((lines) => withProduct(lines, product, replacedKey))
       setReplacedKey(null)
     })
+    // By the time a scanned one is found, the user may be typing elsewhere.
+    if (document.activeElement !== searchField.current) return
     // In a long order it may lie far below the search.
     const place = replaced ? lines.indexOf(replaced) : -1
     Array.from(rows.current?.rows ?? [])
