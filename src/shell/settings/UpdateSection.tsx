@@ -54,7 +54,9 @@ export function UpdateSection() {
         </button>
         {found?.available && !ready && (
           <button type="button" className="k-btn" disabled={busy} onClick={() => void download()}>
-            تنزيل التحديث (<bdi dir="ltr">{Math.ceil(found.size / MEGABYTE)} MB</bdi>)
+            <span>
+              تنزيل التحديث (<bdi dir="ltr">{Math.ceil(found.size / MEGABYTE)} MB</bdi>)
+            </span>
           </button>
         )}
         {ready && (

@@ -12,26 +12,26 @@ export function DeviceQuotaCard() {
   const rows = stock?.rows ?? []
   const hasSavedRequest = stock?.pendingRequest ?? false
   const hasUnused = rows.some((row) => row.available > 0)
+  // Of a quota that was given back an empty row stays.
+  const shown = rows.filter((row) => row.available !== 0 || row.used !== 0 || row.frozen)
   return (
     <SettingsSection title="حصة مخزون هذا الجهاز" icon={PackageCheck}>
       <SettingsNote>
         احجز الكمية من نافذة بيع للمورد وأنت متصل، ثم اختر «اعتماد البيع من حصة هذا الجهاز». الكمية المحجوزة محمية من
         البيع على الأجهزة الأخرى، ولا تُلغى تلقائياً عند الانقطاع.
       </SettingsNote>
-      {rows.length === 0 ? (
+      {shown.length === 0 ? (
         <SettingsNote>لا توجد حصة محجوزة لهذا المستخدم والفرع.</SettingsNote>
       ) : (
         <ul className="max-h-[220px] overflow-auto">
-          {rows
-            .filter((row) => row.available !== 0 || row.used !== 0 || row.frozen)
-            .map(({ id, name, color, available, used, frozen }) => (
-              <li key={id} className="k-row">
-                <span className="k-cut">{color ? `${name} · ${color}` : name}</span>
-                <span className="k-soft">
-                  {frozen ? 'مجمّدة لحين تأكيد الإعادة' : `متبقي ${available} · مستخدم ${used}`}
-                </span>
-              </li>
-            ))}
+          {shown.map(({ id, name, color, available, used, frozen }) => (
+            <li key={id} className="k-row">
+              <span className="k-cut">{color ? `${name} · ${color}` : name}</span>
+              <span className="k-soft">
+                {frozen ? 'مجمّدة لحين تأكيد الإعادة' : `متبقي ${available} · مستخدم ${used}`}
+              </span>
+            </li>
+          ))}
         </ul>
       )}
       <button
