@@ -91,6 +91,14 @@ export function FinanceDrawer({
   )
 }
 
+/** A moment later the window may speak of the lost answer, too, over the drawer: that makes it lower. */
+function keepInView(note: HTMLElement | null) {
+  const watch = new ResizeObserver(() => intoView(note))
+  const drawer = note?.closest('.k-drawer')
+  if (drawer) watch.observe(drawer)
+  return () => watch.disconnect()
+}
+
 type FormFailureProps = {
   error: unknown
   /** What the user has to know while it is open how the last attempt ended. */
@@ -106,7 +114,7 @@ export const FormFailure = ({ error, says }: FormFailureProps) => (
       </div>
     )}
     {says && (
-      <div ref={intoView} className="k-note scroll-mb-3.5" data-tone="warning" role="status">
+      <div ref={keepInView} className="k-note scroll-mb-3.5" data-tone="warning" role="status">
         {says}
       </div>
     )}

@@ -95,4 +95,9 @@ export function useFinanceEntries(
   useEffect(() => {
     if (isReady && (voucherId !== null || collection)) apply()
   }, [isReady, voucherId, collection])
+  // It opens once the form is closed. Of a collection the window says so itself.
+  const tellOfWait = useEffectEvent(() => (hasOpenForm || typedOn) && toast.info(FORM_IS_OPEN))
+  useEffect(() => {
+    if (active && voucherId !== null) tellOfWait()
+  }, [active, voucherId])
 }

@@ -2,6 +2,7 @@ import type { ExpenseRecord } from '../../../api/kestav/expenses'
 import { formatClock } from '../../../format'
 import type { TableColumn } from '../../../ui/lists/tableColumn'
 import { Money } from '../../../ui/Money'
+import { Sentence } from '../../../ui/Sentence'
 import { StatusPill } from '../../../ui/StatusPill'
 import { CategoryIcon } from './CategoryIcon'
 import { ExpenseStates } from './expenseWords'
@@ -18,7 +19,7 @@ export const expenseColumns: readonly TableColumn<ExpenseRecord>[] = [
             {title}
           </span>
           <span className="k-cut k-faint block text-2xs leading-[15px]" title={base_note}>
-            {base_note || category_label}
+            <Sentence text={base_note || category_label} />
           </span>
         </span>
       </div>

@@ -6,6 +6,7 @@ import { DetailRow } from '../../../../ui/DetailRow'
 import { DetailsDrawer } from '../../../../ui/dialogs/DetailsDrawer'
 import { IconButton } from '../../../../ui/IconButton'
 import { useRead } from '../../../../ui/lists/useRead'
+import { Sentence } from '../../../../ui/Sentence'
 import { DrawerRead } from '../../DrawerRead'
 import { Figures } from '../Figures'
 import { PlanBuilderLoader } from '../plans/PlanBuilderLoader'
@@ -102,7 +103,14 @@ function CustomerFile({ customer, dialog, onDialog }: DialogProps & { customer: 
       <DetailRow label="المحافظة" value={city || '—'} />
       <DetailRow label="العنوان" value={address || '—'} />
       <DetailRow label="هاتف إضافي" value={<span className="k-ltr">{phone2 || '—'}</span>} />
-      <DetailRow label="ملاحظات" value={<span className="whitespace-pre-line">{notes || '—'}</span>} />
+      <DetailRow
+        label="ملاحظات"
+        value={
+          <span className="whitespace-pre-line">
+            <Sentence text={notes || '—'} />
+          </span>
+        }
+      />
       <CustomerHistory
         customer={customer}
         onDivide={(invoiceId) => onDialog({ kind: 'divide', target: { kind: 'invoice', id: invoiceId } })}

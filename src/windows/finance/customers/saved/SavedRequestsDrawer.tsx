@@ -7,6 +7,7 @@ import { ConnectionStore } from '../../../../state/connection'
 import { BusyButton } from '../../../../ui/BusyButton'
 import { DetailRow } from '../../../../ui/DetailRow'
 import { DetailsDrawer } from '../../../../ui/dialogs/DetailsDrawer'
+import { intoView } from '../../../../ui/intoView'
 import { Sentence } from '../../../../ui/Sentence'
 import { StatusPill } from '../../../../ui/StatusPill'
 import { failureMessage } from '../../../../ui/writes/failures'
@@ -87,7 +88,7 @@ export function SavedRequestsDrawer({ items, read, onClose, onConfirmed }: Saved
           </p>
         )}
         {resend.error && (
-          <p className="k-note" data-tone="danger" role="alert">
+          <p ref={intoView} className="k-note" data-tone="danger" role="alert">
             {failureMessage(resend.error)} يبقى الطلب محفوظاً للمراجعة وإعادة المحاولة.
           </p>
         )}
