@@ -31,7 +31,13 @@ export function HrToolbar(props: HrToolbarProps) {
   const { may, lookups, onEmployees, selectedCount, summaryShown, onDialog } = props
   const selecting = onEmployees && selectedCount > 0
   return (
-    <div className="k-toolbar flex-wrap" {...NO_DRAFT}>
+    <div
+      // In one row also with what a tick adds: a second one would move the list under the pointer.
+      className={
+        selecting ? 'k-toolbar flex-wrap max-[1240px]:[&>.k-btn>svg:not(.turns)]:hidden' : 'k-toolbar flex-wrap'
+      }
+      {...NO_DRAFT}
+    >
       <button type="button" className="k-btn quiet" aria-expanded={summaryShown} onClick={props.onSummary}>
         ملخص الموظفين
         <ChevronDown className="i s turns" />
@@ -83,7 +89,7 @@ export function HrToolbar(props: HrToolbarProps) {
       {selecting && lookups && (
         <SelectField<BulkMode>
           aria-label="إجراء جماعي للمحددين"
-          className="h-9 w-44"
+          className="h-9 w-44 max-[1240px]:w-34"
           disabled={!props.online}
           value=""
           placeholder={`إجراء لـ ${selectedCount} موظف`}

@@ -12,6 +12,7 @@ import type { TableColumn } from '../../../ui/lists/tableColumn'
 import { tableRead } from '../../../ui/lists/tableRead'
 import { useRead } from '../../../ui/lists/useRead'
 import { Money } from '../../../ui/Money'
+import { Sentence } from '../../../ui/Sentence'
 import { StatusPill } from '../../../ui/StatusPill'
 import { TabStrip } from '../../../ui/TabStrip'
 import { useDebouncedValue } from '../../../ui/useDebouncedValue'
@@ -192,7 +193,9 @@ const COLUMNS: TableColumn<BranchCashTransfer>[] = [
         <div className="k-ltr">
           <b>{number}</b>
         </div>
-        <div className="sub">{reason}</div>
+        <div className="sub">
+          <Sentence text={reason} />
+        </div>
       </>
     ),
   },

@@ -4,6 +4,7 @@ import { formatDateTime } from '../../../format'
 import { useTimeFormat } from '../../../state/timeFormat'
 import { formatAmount } from '../../../ui/formatMoney'
 import { IconButton } from '../../../ui/IconButton'
+import { Sentence } from '../../../ui/Sentence'
 import { wordLabel } from '../../../ui/wordLabel'
 import { CashTransferEventLabels } from './branchWords'
 
@@ -32,7 +33,11 @@ export function CashTransferTrail({ transfer, onClose }: CashTransferTrailProps)
               {name && `${name} · `}
               <bdi>{formatDateTime(at)}</bdi>
             </p>
-            {reason && <p className="k-soft">{reason}</p>}
+            {reason && (
+              <p className="k-soft">
+                <Sentence text={reason} />
+              </p>
+            )}
           </li>
         ))}
       </ol>

@@ -5,6 +5,7 @@ import { DetailRow } from '../../../ui/DetailRow'
 import { bytesOfBase64, downloadFile } from '../../../ui/downloadFile'
 import { formatMoney } from '../../../ui/formatMoney'
 import { Money } from '../../../ui/Money'
+import { Sentence } from '../../../ui/Sentence'
 import { wordLabel } from '../../../ui/wordLabel'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import {
@@ -145,7 +146,9 @@ function EndOfService({ details: { person }, offboarding, may }: EndOfServicePro
       <h3 className="font-semibold">
         كشف نهاية الخدمة · <span className="k-ltr">{ends_on}</span>
       </h3>
-      <p>{reason}</p>
+      <p>
+        <Sentence text={reason} />
+      </p>
       {Object.entries(SETTLEMENT).map(([name, label]) => {
         const amount = settlement[name]
         return typeof amount === 'number' && <DetailRow key={name} label={label} value={<Money amount={amount} />} />

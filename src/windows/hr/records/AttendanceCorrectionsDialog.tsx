@@ -4,6 +4,7 @@ import type { AttendanceCorrection } from '../../../api/kestav/hr'
 import { ConnectionStore } from '../../../state/connection'
 import { FormModal } from '../../../ui/dialogs/FormModal'
 import { useRead } from '../../../ui/lists/useRead'
+import { Sentence } from '../../../ui/Sentence'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import type { HrActionDescriptor, OpenHrAction } from '../actions/hrAction'
 import { HrStatusPill } from '../HrStatusPill'
@@ -52,7 +53,9 @@ export function AttendanceCorrectionsDialog({ canDecide, onAction, onClose }: At
                 الحضور المطلوب: <span className="k-ltr">{formatHrTime(request.detail.check_in)}</span> · الانصراف:{' '}
                 <span className="k-ltr">{formatHrTime(request.detail.check_out) || '—'}</span>
               </p>
-              <p className="whitespace-pre-line">{request.detail.reason}</p>
+              <p className="whitespace-pre-line">
+                <Sentence text={request.detail.reason} />
+              </p>
               {request.decision && <p>قرار المراجعة: {request.decision}</p>}
               {canDecide && request.status === 'pending' && (
                 <div className="mt-2 flex gap-2">

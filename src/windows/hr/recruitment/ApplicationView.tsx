@@ -4,6 +4,7 @@ import { type HrLookups, hr, type RecruitmentApplication, type RecruitmentPage }
 import { ConnectionStore } from '../../../state/connection'
 import { FormModal } from '../../../ui/dialogs/FormModal'
 import { bytesOfBase64, downloadFile } from '../../../ui/downloadFile'
+import { Sentence } from '../../../ui/Sentence'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import type { OpenHrAction } from '../actions/hrAction'
 import { convertApplicantDescriptor, decideApplicationDescriptor } from '../actions/recruitmentActions'
@@ -50,7 +51,9 @@ export function ApplicationView({ application, page, lookups, onAction, onPerson
         </button>
       ))}
       <FailureNote error={download.error} />
-      <p className="text-ink-soft">{note || 'بدون ملاحظات مراجعة'}</p>
+      <p className="text-ink-soft">
+        <Sentence text={note || 'بدون ملاحظات مراجعة'} />
+      </p>
       <div className="flex flex-wrap gap-2">
         {person_id !== null ? (
           <button type="button" className="k-btn primary" onClick={() => onPerson(person_id)}>

@@ -1,12 +1,13 @@
 import type { InventoryMovement } from '../../../api/kestav/inventoryActivity'
 import { formatDateTime } from '../../../format'
+import { usePermission } from '../../../state/session'
 import { DetailRow } from '../../../ui/DetailRow'
 import { DetailsDrawer } from '../../../ui/dialogs/DetailsDrawer'
 import { FeatureExplainer } from '../../../ui/FeatureExplainer'
 import { Money } from '../../../ui/Money'
 import { Sentence } from '../../../ui/Sentence'
 import { formatAuditNumber } from '../audit/auditWords'
-import { type DocumentWays, movementKindLabel, openMovementSource } from './movementSource'
+import { type DocumentWays, documentKindOf, movementKindLabel, openMovementSource } from './movementSource'
 
 type MovementSheetProps = DocumentWays & {
   /** None closes the sheet. */
@@ -31,11 +32,7 @@ export const MovementSheet = ({ movement, showCost, onProduct, onClose, ...ways 
     footer={
       movement && (
         <>
-          {movement.can_open_source && (
-            <button type="button" className="k-btn primary" onClick={() => openMovementSource(movement, ways)}>
-              عرض المستند
-            </button>
-          )}
+          <SourceButton movement={movement} ways={ways} />
           <button type="button" className="k-btn" onClick={() => onProduct(movement.product_id)}>
             بطاقة المنتج
           </button>
@@ -85,3 +82,14 @@ export const MovementSheet = ({ movement, showCost, onProduct, onClose, ...ways 
     )}
   </DetailsDrawer>
 )
+
+/** The way to the document, for who may see it. */
+function SourceButton({ movement, ways }: { movement: InventoryMovement; ways: DocumentWays }) {
+  const canSeeOrders = usePermission('can_see_orders')
+  if (!movement.can_open_source || (documentKindOf(movement) === 'invoice' && !canSeeOrders)) return null
+  return (
+    <button type="button" className="k-btn primary" onClick={() => openMovementSource(movement, ways)}>
+      عرض المستند
+    </button>
+  )
+}

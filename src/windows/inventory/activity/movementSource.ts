@@ -34,12 +34,13 @@ export type DocumentWays = {
   onStockDocument?: (document: StockDocumentKind, id: number) => void
 }
 
+export const documentKindOf = ({ document_kind, source_type }: InventoryMovement) => document_kind ?? source_type
+
 /** Shows the document behind a movement where it belongs. */
 export function openMovementSource(movement: InventoryMovement, { onAudit, onStockDocument }: DocumentWays): void {
   const id = movement.document_id ?? movement.source_id
-  const kind = movement.document_kind ?? movement.source_type
   if (!movement.can_open_source || !id) return
-  switch (kind) {
+  switch (documentKindOf(movement)) {
     case 'invoice':
       OpenInvoiceStore.getState().open(id)
       WindowStore.getState().open('orders')

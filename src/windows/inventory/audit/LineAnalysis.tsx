@@ -169,6 +169,9 @@ function Review({ line, busy, reason, onReason, onCommand }: LineTab) {
   const decide = (resolution: 'loss' | 'surplus' | 'unexplained') =>
     onCommand({ action: 'review_line', line_id: line.id, version: line.version, resolution, reason })
   const disabled = busy || !reason.trim() || line.conflict
+  const settling = (line.difference ?? 0) < 0 ? 'loss' : 'surplus'
+  // The answer that was given is marked: nothing else here tells that it is saved.
+  const isSettled = line.resolution === settling
   return (
     <section className="k-box flex flex-col gap-2">
       <h3 className="flex items-center gap-2 font-semibold">
@@ -179,13 +182,20 @@ function Review({ line, busy, reason, onReason, onCommand }: LineTab) {
       <div className="flex flex-wrap gap-2">
         <button
           type="button"
-          className="k-btn primary k-grow"
+          className={isSettled ? 'k-btn k-grow' : 'k-btn primary k-grow'}
+          aria-pressed={isSettled}
           disabled={disabled}
-          onClick={() => decide((line.difference ?? 0) < 0 ? 'loss' : 'surplus')}
+          onClick={() => decide(settling)}
         >
           تثبيت سبب التسوية
         </button>
-        <button type="button" className="k-btn k-grow" disabled={disabled} onClick={() => decide('unexplained')}>
+        <button
+          type="button"
+          className="k-btn k-grow"
+          aria-pressed={line.resolution === 'unexplained'}
+          disabled={disabled}
+          onClick={() => decide('unexplained')}
+        >
           غير مفسر؛ يحتاج متابعة
         </button>
       </div>

@@ -14,6 +14,7 @@ import { BusyButton } from '../../../ui/BusyButton'
 import { DetailRow } from '../../../ui/DetailRow'
 import { DetailsDrawer } from '../../../ui/dialogs/DetailsDrawer'
 import { Money } from '../../../ui/Money'
+import { Sentence } from '../../../ui/Sentence'
 import { StatusPill } from '../../../ui/StatusPill'
 import { FailureNote } from '../../../ui/writes/FailureNote'
 import { failureMessage } from '../../../ui/writes/failures'
@@ -120,7 +121,11 @@ function TransferContent({ transfer, showCost, settled, onOperation }: Content &
           </li>
         ))}
       </ul>
-      {note && <p className="mt-3 whitespace-pre-line">{note}</p>}
+      {note && (
+        <p className="mt-3 whitespace-pre-line">
+          <Sentence text={note} />
+        </p>
+      )}
       {phases.length > 0 && (
         <div className="mt-4 grid grid-cols-2 gap-2" {...KEEP_CLEAR}>
           {phases.map((phase, index) => (
@@ -157,7 +162,9 @@ function WriteoffContent({ writeoff, showCost, canWriteOff, settled, onOperation
         value={`${formatNumber(quantity)} · قبل ${formatNumber(before_quantity)} · بعد ${formatNumber(after_quantity)}`}
       />
       {showCost && <DetailRow label="كلفة القطع" value={<Money amount={writeoff.cost} exact />} />}
-      <p className="mt-3 whitespace-pre-line">{writeoff.reason}</p>
+      <p className="mt-3 whitespace-pre-line">
+        <Sentence text={writeoff.reason} />
+      </p>
       <p className="k-faint text-xs">
         <bdi dir="ltr">{writeoff.business_date}</bdi> · قيد خسارة مخزون بدون حركة نقدية
       </p>
