@@ -447,7 +447,7 @@ function lines(call: Call) {
 }
 
 /** What an investigation has seen; once this changes its result is stale. */
-const evidenceState = (company: Company, line: Line) => canonical([line.version, currentOf(company, line)])
+const evidenceState = (company: Company, line: Line) => canonical([line.counted, currentOf(company, line)])
 
 function details(call: Call) {
   const audit = auditOf(call)
