@@ -1,6 +1,7 @@
 import { TriangleAlert } from 'lucide-react'
 import type { EffectivePermission, PermissionGroup } from '../../../api/kestav/permissions'
 import { RadioGroup } from '../../../ui/fields/RadioGroup'
+import { intoView } from '../../../ui/intoView'
 import { type ExceptionChoice, type ExceptionChoices, storedChoice } from './exceptions'
 
 const PermissionSourceLabels: Record<EffectivePermission['source'], string> = {
@@ -33,7 +34,7 @@ export function PermissionGroupOverrides({ group, held, chosen, onChoose }: Perm
     <details
       className="k-panel permission-group"
       // The last ones would open below the end of the list.
-      onToggle={({ currentTarget }) => currentTarget.open && currentTarget.scrollIntoView({ block: 'nearest' })}
+      onToggle={({ currentTarget }) => currentTarget.open && intoView(currentTarget)}
     >
       <summary>
         {title}{' '}

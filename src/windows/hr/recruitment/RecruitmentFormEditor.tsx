@@ -10,6 +10,7 @@ import { LabeledField } from '../../../ui/fields/LabeledField'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { TextAreaField, TextField } from '../../../ui/fields/TextField'
 import { IconButton } from '../../../ui/IconButton'
+import { intoView } from '../../../ui/intoView'
 import { pressedOnce } from '../../../ui/keys/pressedOnce'
 import { useHrCommand } from '../actions/useHrCommand'
 import { FormFieldTypeLabels, wordOptions } from '../hrWords'
@@ -100,7 +101,7 @@ export function RecruitmentFormEditor({ form, lookups, onClose }: RecruitmentFor
           onClick={({ currentTarget }) => {
             flushSync(() => change({ fields: [...fields, newFormField()] }))
             // The new field pushes it out of sight, and stands right above it.
-            currentTarget.scrollIntoView({ block: 'nearest' })
+            intoView(currentTarget)
           }}
         >
           <Plus className="i" />

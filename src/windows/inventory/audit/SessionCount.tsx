@@ -9,6 +9,7 @@ import { SearchField } from '../../../ui/fields/SearchField'
 import { SegmentedChoice } from '../../../ui/fields/SegmentedChoice'
 import { SelectField } from '../../../ui/fields/SelectField'
 import { IconButton } from '../../../ui/IconButton'
+import { intoView } from '../../../ui/intoView'
 import { Pager } from '../../../ui/lists/Pager'
 import { usePageInRange } from '../../../ui/lists/usePageInRange'
 import { useDebouncedValue } from '../../../ui/useDebouncedValue'
@@ -90,7 +91,7 @@ export function SessionCount(props: SessionCountProps) {
     if (!asked) return
     list.current?.scrollTo(0, 0)
     // In a short window the list scrolls together with all that stands above it.
-    searchField.current?.scrollIntoView({ block: 'nearest' })
+    intoView(searchField.current)
   }, [asked, searchField])
   const countCard = card && <CountCard counting={counting} locked={locked} />
 

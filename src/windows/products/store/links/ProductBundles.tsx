@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { ProductBundle } from '../../../../api/kestav/recommendations'
 import { formatNumber } from '../../../../format'
 import { useLeaveQuestion } from '../../../../ui/dialogs/useLeaveQuestion'
+import { intoView } from '../../../../ui/intoView'
 import { useRead } from '../../../../ui/lists/useRead'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { ReadState } from '../../ReadState'
@@ -20,7 +21,7 @@ export function ProductBundles({ enabled }: { enabled: boolean }) {
   const { leave, question } = useLeaveQuestion(place)
   // It opens above the list, whose end may have been in view.
   useEffect(() => {
-    if (editor) place.current?.scrollIntoView({ block: 'nearest' })
+    if (editor) intoView(place.current)
   }, [editor])
   const open = (bundle: ProductBundle | null) => leave(() => setEditor({ bundle, opening: ++openings.current }))
   return (

@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { PRICING_RULE_DEFAULTS, type PricingRule, type PricingRuleFields } from '../../../../api/kestav/pricing'
 import { useLeaveQuestion } from '../../../../ui/dialogs/useLeaveQuestion'
+import { intoView } from '../../../../ui/intoView'
 import { useRead } from '../../../../ui/lists/useRead'
 import { PanelCard } from '../../../../ui/PanelCard'
 import { ReadState } from '../../ReadState'
@@ -20,7 +21,7 @@ export function MarginRules({ enabled }: { enabled: boolean }) {
   const { leave, question } = useLeaveQuestion(place)
   // It opens above the list, whose end may have been in view.
   useEffect(() => {
-    if (editor) place.current?.scrollIntoView({ block: 'nearest' })
+    if (editor) intoView(place.current)
   }, [editor])
   const open = (rule: PricingRuleFields) => leave(() => setEditor({ rule, opening: ++openings.current }))
   return (
