@@ -15,7 +15,7 @@ import type { OfflineDatabase } from '../store/offlineDatabase'
 import { InventoryAudit } from './audit/inventoryAudit'
 import { dropCopies, dropOldCopies } from './copies/copiesOfOthers'
 import { OfflineSnapshot } from './copies/offlineSnapshot'
-import { cachedReply, cacheKey, isReadable, type LocalAnswer, saveReply } from './copies/replyCache'
+import { asSeenLast, cachedReply, cacheKey, isReadable, type LocalAnswer, saveReply } from './copies/replyCache'
 import { snapshotQuery } from './copies/snapshotQueries'
 import { HRCache } from './hr/hrCache'
 import { discardHR, hrCommand } from './hr/hrCommands'
@@ -382,9 +382,10 @@ export class OfflineEngine implements LocalDevice {
       (best, answer) => (answer && answer.saved >= (best?.saved ?? 0) ? answer : best),
       null,
     )
-    return (
-      newest && { ok: true, status: 200, data: newest.data as JsonValue, source: 'offline', cachedAt: newest.saved }
-    )
+    if (!newest) return null
+    const isOfTill = request.path === '/pos/api/products'
+    const data = isOfTill ? asSeenLast(this.store, context.id, newest.data as object) : newest.data
+    return { ok: true, status: 200, data: data as JsonValue, source: 'offline', cachedAt: newest.saved }
   }
 
   status(): OfflineStatus {

@@ -31,15 +31,16 @@ export function cachedReply(store: OfflineDatabase, scope: string, request: Kest
     'SELECT body, saved FROM responses WHERE scope = ? AND key = ?',
     [scope, cacheKey(request)],
   )
-  if (!row) return null
-  const data = JSON.parse(row.body)
-  if (request.path === '/pos/api/products' && data.rows) {
-    // Another search may have brought a product's new price since.
-    const pages = repliesTo(store, scope, request.path) as { data: { rows?: { id: number }[] } }[]
-    const newest = new Map(pages.flatMap(({ data }) => data.rows ?? []).map((product) => [product.id, product]))
-    data.rows = data.rows.map(({ id }: { id: number }) => newest.get(id))
-  }
-  return { data, saved: row.saved }
+  return row ? { data: JSON.parse(row.body), saved: row.saved } : null
+}
+
+type ProductPage = { rows?: { id: number }[] }
+
+/** The till's products as any search has brought them last: there may be a new price since. */
+export function asSeenLast(store: OfflineDatabase, scope: string, page: ProductPage): ProductPage {
+  const pages = repliesTo(store, scope, '/pos/api/products') as { data: ProductPage }[]
+  const newest = new Map(pages.flatMap(({ data }) => data.rows ?? []).map((product) => [product.id, product]))
+  return { ...page, rows: page.rows?.map((product) => newest.get(product.id) ?? product) }
 }
 
 /** Inside a store write. A reply that is saved again gets a new row number, so the lowest number is the oldest. */
