@@ -94,7 +94,7 @@ export function FinanceDrawer({
 /** A moment later the window may speak of the lost answer, too, over the drawer: that makes it lower. */
 function keepInView(note: HTMLElement | null) {
   const watch = new ResizeObserver(() => intoView(note))
-  const drawer = note?.closest('.k-drawer')
+  const drawer = note?.closest('.k-drawer, .k-dialog')
   if (drawer) watch.observe(drawer)
   return () => watch.disconnect()
 }

@@ -89,7 +89,7 @@ export function HrToolbar(props: HrToolbarProps) {
       {selecting && lookups && (
         <SelectField<BulkMode>
           aria-label="إجراء جماعي للمحددين"
-          className="h-9 w-44 max-[1240px]:w-34"
+          className="h-9 w-44 max-[1240px]:w-36"
           disabled={!props.online}
           value=""
           placeholder={`إجراء لـ ${selectedCount} موظف`}
