@@ -297,7 +297,7 @@ const SaleLines = ({ lines, onChange, onRemove }: SaleLinesProps) => (
                   className="h-8 px-1.5"
                   label={`سعر بيع ${product.name}`}
                   value={price}
-                  onChange={(next) => onChange({ ...line, price: next })}
+                  onChange={(next) => onChange({ ...line, price: next, isPriceGiven: next > 0 })}
                 />
               </td>
               <td>

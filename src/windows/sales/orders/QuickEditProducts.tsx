@@ -142,7 +142,7 @@ export function QuickEditProducts(props: QuickEditProductsProps) {
                         className={CELL_INPUT}
                         label={`سعر ${line.name}`}
                         value={line.price}
-                        onChange={(price) => replace({ ...line, price })}
+                        onChange={(price) => replace({ ...line, price, isPriceGiven: price > 0 })}
                       />
                     ) : (
                       <Money amount={line.price} />

@@ -50,7 +50,7 @@ test('only who may edit the customer sends one', () => {
   expect(quickEditRequest(form, true).customer).toMatchObject({ name: 'زينب', phone: '0770' })
 })
 
-test('an option brings its own price', () => {
+test('an option brings its own price; a typed one stays', () => {
   const colors = [
     { name: 'أسود', sale_price: 90 },
     { name: 'أبيض', sale_price: null },
@@ -60,6 +60,7 @@ test('an option brings its own price', () => {
   expect(added).toMatchObject({ option: 'أسود', price: 90, quantity: 1 })
   expect(withOption(added, 'أبيض')).toMatchObject({ option: 'أبيض', price: 90 })
   expect(withOption(added, 'أحمر')).toMatchObject({ option: 'أحمر', price: 95 })
+  expect(withOption({ ...added, isPriceGiven: true }, 'أحمر')).toMatchObject({ option: 'أحمر', price: 90 })
 })
 
 const withQuantity = (quantity: number, note = form.note) => ({

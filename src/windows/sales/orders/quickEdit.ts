@@ -9,6 +9,8 @@ export type EditLine = {
   name: string
   quantity: number
   price: number
+  /** Somebody has given the price; an emptied field gives none. An option doesn't bring its own any more. */
+  isPriceGiven?: boolean
   option: string
   saleMode: string
   /** What may be chosen; only for products added here. */
@@ -76,7 +78,8 @@ export function withProduct(
 
 export const withOption = (line: EditLine, name: string): EditLine => {
   const option = line.options.find((option) => option.name === name)
-  return { ...line, option: name, price: option?.sale_price ?? line.price }
+  const price = line.isPriceGiven ? line.price : (option?.sale_price ?? line.price)
+  return { ...line, option: name, price }
 }
 
 export const productsSum = (lines: readonly Pick<EditLine, 'quantity' | 'price'>[]) =>
