@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { KestavResponse } from '../../../shared/ipc'
-import { TestEngine } from '../../../test/host/testEngine'
+import { TestEngine, timeout } from '../../../test/host/testEngine'
 import { sha256 } from '../../basics/digest'
 import { OfflineSnapshot } from './offlineSnapshot'
 
@@ -137,6 +137,18 @@ test('what was fetched before a change of the user’s role is not published', a
   await expect(engine.snapshot.download()).rejects.toThrow('نسخة التنزيل لا تطابق المستخدم والفرع والصلاحيات الحالية.')
   await engine.snapshot.download()
   expect(engine.snapshot.rows('customers')).toHaveLength(customers())
+})
+
+test('what was read after the download shows without the server, also by a clock put back', async () => {
+  await app.engine.snapshot.download()
+  app.pass(-4 * 60_000)
+  app.server.company.products.get(1).sale_price += 5_000
+  const read = () => app.get('/inventory/api/products/1')
+  const seen = await read()
+  app.onSend = () => {
+    throw timeout()
+  }
+  expect(await read()).toEqual({ ...seen, source: 'offline', cachedAt: expect.any(Number) })
 })
 
 test('the next snapshot takes the room of the former one', async () => {

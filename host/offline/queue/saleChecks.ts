@@ -88,7 +88,7 @@ export function checkLoadedStock(
 
   const loaded = store
     .all<{ body: string }>(
-      "SELECT body FROM responses WHERE scope = ? AND substr(body, 1, 1) = '[' ORDER BY saved DESC, rowid DESC",
+      "SELECT body FROM responses WHERE scope = ? AND substr(body, 1, 1) = '[' ORDER BY rowid DESC",
       [scope],
     )
     .flatMap(({ body }): KnownRow[] => JSON.parse(body))
