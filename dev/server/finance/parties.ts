@@ -135,7 +135,9 @@ export function settleDocuments(company: Company, voucher: Voucher): Undo {
     for (const { type, id } of voucher.allocations)
       if (type === 'invoice' && !isLive(company.orders.get(id)))
         throw conflict(`أُرجع الطلب #${id} بعد السند؛ لا يمكن عكسه.`)
-    for (const { document, amount } of shares) document.settle(-amount, voucher)
+    // The money goes back today, whenever it came.
+    const reversal = { ...voucher, transaction_date: businessDate(company.now()) }
+    for (const { document, amount } of shares) document.settle(-amount, reversal)
   }
 }
 
