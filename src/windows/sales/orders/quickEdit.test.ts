@@ -50,7 +50,7 @@ test('only who may edit the customer sends one', () => {
   expect(quickEditRequest(form, true).customer).toMatchObject({ name: 'زينب', phone: '0770' })
 })
 
-test('an option brings its own price; a typed one stays', () => {
+test('an option brings its own price, else the product’s; a typed one stays', () => {
   const colors = [
     { name: 'أسود', sale_price: 90 },
     { name: 'أبيض', sale_price: null },
@@ -58,7 +58,7 @@ test('an option brings its own price; a typed one stays', () => {
   ]
   const added = lineOf({ id: 7, name: 'شاحن', price: 80, colors } as Parameters<typeof lineOf>[0], 3)
   expect(added).toMatchObject({ option: 'أسود', price: 90, quantity: 1 })
-  expect(withOption(added, 'أبيض')).toMatchObject({ option: 'أبيض', price: 90 })
+  expect(withOption(added, 'أبيض')).toMatchObject({ option: 'أبيض', price: 80 })
   expect(withOption(added, 'أحمر')).toMatchObject({ option: 'أحمر', price: 95 })
   expect(withOption({ ...added, isPriceGiven: true }, 'أحمر')).toMatchObject({ option: 'أحمر', price: 90 })
 })

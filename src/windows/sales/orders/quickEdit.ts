@@ -54,16 +54,21 @@ export const quickEditOf = ({ order, items }: OrderDetails): QuickEditForm => ({
   discount: order.discount_amount ?? 0,
 })
 
-export const lineOf = (product: PosProduct, key: number): EditLine => ({
-  key,
-  productId: product.id,
-  name: product.name,
-  quantity: 1,
-  price: product.colors[0]?.sale_price ?? product.price,
-  option: product.colors[0]?.name ?? '',
-  saleMode: 'normal',
-  options: product.colors,
-})
+export function lineOf({ id, name, price, colors }: PosProduct, key: number): EditLine {
+  // An option without a price of its own costs what the product does.
+  const options = colors.map((option) => ({ ...option, sale_price: option.sale_price ?? price }))
+  const [first] = options
+  return {
+    key,
+    productId: id,
+    name,
+    quantity: 1,
+    price: first?.sale_price ?? price,
+    option: first?.name ?? '',
+    saleMode: 'normal',
+    options,
+  }
+}
 
 /** In place of the line that is being exchanged, else at the end. */
 export function withProduct(
