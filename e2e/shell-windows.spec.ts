@@ -38,6 +38,27 @@ test('windows open, shrink, grow and close by button and by key', async ({ page 
   await expect(page.getByRole('button', { name: 'المزيد' })).toBeFocused()
 })
 
+test('a window that is closed while another one is being prepared stays as it was', async ({ page }) => {
+  const links = frame(page, 'productLinks')
+  await page.evaluate(() => {
+    const press = (key: string, code = key, held = {}) =>
+      document.body.dispatchEvent(new KeyboardEvent('keydown', { key, code, bubbles: true, ...held }))
+    const wait = window.requestIdleCallback.bind(window)
+    window.requestIdleCallback = (prepare) =>
+      wait(async (deadline) => {
+        window.requestIdleCallback = wait
+        prepare(deadline)
+        press('&', 'Digit7', { ctrlKey: true, shiftKey: true })
+        // It is drawn before the other one, which can wait.
+        await null
+        document.querySelector('[data-window="productLinks"]')?.setAttribute('data-mark', '')
+        press('Escape')
+      })
+  })
+  await expect(links).toHaveAttribute('data-state', 'closed')
+  await expect(links).toHaveAttribute('data-mark')
+})
+
 test.describe('before signing in', () => {
   test.use({ user: null })
 
