@@ -67,6 +67,8 @@ test('scanned products, paid from a bank account at what the server computes', a
   await editor.getByRole('radio', { name: 'بنك' }).click()
   await confirm.click()
   await expect(editor.getByRole('alert')).toHaveText(`يجب اختيار خيار للمنتج: ${shirt.name}`)
+  // It can be emptied again only if it can be seen.
+  await expect(cost(shirt)).toHaveValue('0')
   await editor.getByLabel(`خيار ${shirt.name}`).selectOption(option?.name ?? '')
   await page.keyboard.press('Control+Enter')
   await expect(editor.getByRole('alert')).toHaveText('اختر الحساب البنكي.')
